@@ -1,0 +1,32 @@
+/**
+ * What the shell and the local server tell each other over the child's message channel: JSON values, one at a
+ * time, in order. Each message names itself in `type`, except for the server's bare "ready". A type that the
+ * receiver doesn't know is ignored, so that either side can be newer than the other.
+ */
+
+/** Sent once, when the server's port listens. */
+export const READY = 'ready';
+
+export type ServerToShell =
+  | { type: 'shutdown-done' }
+  | { type: 'logout' }
+  | { type: 'apply-update' }
+  | { type: 'pick-folder'; id: string; title: string; defaultPath: string; lang: string };
+
+export type ShellToServer =
+  | { type: 'shutdown' }
+  | { type: 'pick-folder-result'; id: string; path: string }
+  | { type: 'pavlok-result'; id: string; result: unknown }
+  | { type: 'pavlok-state'; status?: PavlokStatus }
+  | { type: 'tts-done'; id?: string }
+  | { type: 'update-downloaded'; version: string }
+  | { type: 'file-log'; category: string; message: string };
+
+/** What the shell last knew of the wristband. */
+export interface PavlokStatus {
+  state: string;
+  name: string;
+  error?: string;
+  pair?: string;
+  pairError?: string;
+}
