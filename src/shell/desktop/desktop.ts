@@ -1,0 +1,53 @@
+/**
+ * What the shell asks of a window system. The rules of the program are written against this alone; a host (the
+ * browser that the machine already has, or another one day) stands behind it.
+ */
+export interface Desktop {
+  /** Opens the program's window on a page. Fails when the machine has no display or no browser. */
+  openWindow(options: WindowOptions): Promise<DesktopWindow>;
+  /** The folder that the user chose, "" when cancelled or when no dialog could be shown. */
+  pickFolder(options: { title: string; defaultPath: string }): Promise<string>;
+  /** Opens an address in the user's own browser. */
+  openOutside(address: string): void;
+}
+
+export interface WindowOptions {
+  address: string;
+  width: number;
+  height: number;
+  /** Whether the window may go to an address. False leaves the page where it is. */
+  mayNavigate(address: string): boolean;
+  /** A page asked for a window of its own; none opens. */
+  onNewWindow(address: string): void;
+  /**
+   * Names the program's own action for a key, or none, before the page sees the key. A host may run the source
+   * text of this function inside the page, so it uses nothing but its argument.
+   */
+  appKey(key: KeyPress): string | null;
+  onAppKey(action: string): void;
+  onLoaded(): void;
+  /** The page itself, not a frame in it, could not be loaded. */
+  onLoadFailed(reason: string): void;
+  /** The page's process died. */
+  onCrashed(): void;
+  /** The window has gone, whoever closed it. Comes once. */
+  onClosed(): void;
+}
+
+export interface KeyPress {
+  /** The character that the key produces, or the key's name. */
+  key: string;
+  ctrl: boolean;
+  alt: boolean;
+  meta: boolean;
+  shift: boolean;
+}
+
+export interface DesktopWindow {
+  load(address: string): void;
+  reload(): void;
+  /** Restores a minimised window and brings it to the front. */
+  raise(): void;
+  zoom(step: 'in' | 'out' | 'reset'): void;
+  close(): void;
+}
