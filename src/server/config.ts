@@ -15,6 +15,8 @@ export interface Config {
   readonly MEMBER_SITE_URL: string;
   /** Signs the session cookie. Sessions end with the process, so a random one is as good as a kept one. */
   readonly SESSION_SECRET: string;
+  /** Where the Minecraft server's remote console listens. */
+  readonly RCON_HOST: string;
   /** Images that ship with the program. */
   readonly IMAGES_SRC: string;
   /** The program's own folder. */
@@ -32,6 +34,7 @@ export function readConfig(env: NodeJS.ProcessEnv): Config {
     AUTH_UI_LANG: env.AUTH_UI_LANG ?? '',
     MEMBER_SITE_URL: (env.QVR_SITE_URL || MEMBER_SITE).replace(/\/+$/, ''),
     SESSION_SECRET: env.SESSION_SECRET || crypto.randomUUID(),
+    RCON_HOST: env.RCON_HOST || 'localhost',
     IMAGES_SRC: env.IMAGES_SRC || join(PROGRAM_DIR, 'resources', 'images'),
     PROGRAM_DIR,
   };

@@ -1,5 +1,6 @@
 import type { Config } from './config.ts';
 import type { Database } from './database/index.ts';
+import type { Gate } from './http/gate.ts';
 import type { Realtime } from './http/realtime.ts';
 import type { LocalAccount } from './local-account.ts';
 import type { EditorLog } from './log/editor-log.ts';
@@ -20,6 +21,7 @@ export interface Services {
   editorLog: EditorLog;
   emitters: Emitters;
   account: LocalAccount;
+  gate: Gate;
   realtime: Realtime;
   shell: ShellLink;
   shutdown: Shutdown;

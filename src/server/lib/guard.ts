@@ -1,3 +1,4 @@
+import { textOf } from '../../rules/text.ts';
 import type { LogCategory, Services } from '../services.ts';
 
 /**
@@ -16,5 +17,5 @@ export function guard(log: Pick<Services['log'], 'warn'>, category: LogCategory,
 
 /** What a log line says of an error. */
 export function errorText(error: unknown): string {
-  return error instanceof Error ? error.message || error.name : String(error);
+  return error instanceof Error ? error.message || error.name : textOf(error);
 }

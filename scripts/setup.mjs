@@ -1,0 +1,95 @@
+/**
+ * Makes a clone ready to run: packages, pages and, with `--browser`, a browser for the tests. It stands before every
+ * npm command, so the machine's own Node, however old, must understand it, and it must cost nothing when all is there.
+ */
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+
+installPackages();
+if (!process.features.typescript) {
+  // Only the first time: from then on npm finds the installed Node before the machine's own.
+  const node = join('node_modules/node/bin', process.platform === 'win32' ? 'node.exe' : 'node');
+  process.exit(spawnSync(node, process.argv.slice(1), { stdio: 'inherit' }).status ?? 1);
+}
+await buildPages();
+if (process.argv.includes('--browser')) await provideBrowser();
+
+function installPackages() {
+  // The lock file as it was when the last install finished. Without it, what lies in node_modules may be half done.
+  const finished = 'node_modules/.installed-lock.json';
+  const lock = readFileSync('package-lock.json', 'utf8');
+  const isUpdate = existsSync(finished);
+  if (isUpdate && readFileSync(finished, 'utf8') === lock) return;
+
+  console.log('Installing packages. The first time this can take some minutes.');
+  rmSync(finished, { force: true });
+  run(`npm ${isUpdate ? 'install --no-save' : 'ci'} --include=dev --loglevel=error`);
+  writeFileSync(finished, lock);
+}
+
+/** Builds src/pages/NAME.ts into public/NAME.js: one classic script, for the old engines of streaming software. */
+async function buildPages() {
+  const pages = readdirSync('src/pages').filter((name) => name.endsWith('.ts') && !/\.(test|d)\.ts$/.test(name));
+  const built = pages.map((name) => join('public', `${basename(name, '.ts')}.js`));
+  const sources = ['src/pages', 'src/rules', 'src/common'].flatMap((folder) =>
+    readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
+  );
+  const changed = Math.max(...['node_modules/.installed-lock.json', 'scripts/setup.mjs', ...sources].map(modified));
+  if (built.every((file) => modified(file) > changed)) return;
+
+  const { build } = await import('esbuild');
+  const { outputFiles } = await build({
+    entryPoints: pages.map((name) => `src/pages/${name}`),
+    outdir: 'public',
+    write: false,
+    bundle: true,
+    format: 'iife',
+    target: 'chrome80',
+    charset: 'utf8',
+  }).catch(() => process.exit(1)); // It has said what is wrong.
+  mkdirSync('public', { recursive: true });
+  for (const { path, contents } of outputFiles) {
+    // A server that runs meanwhile never serves half a page.
+    writeFileSync(`${path}.new`, contents);
+    renameSync(`${path}.new`, path);
+  }
+}
+
+function modified(file) {
+  return statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+}
+
+async function provideBrowser() {
+  const { findBrowser } = await import('../src/common/browser.ts');
+  if (findBrowser()) return;
+
+  const isDebian = existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'));
+  if (isDebian && process.getuid() === 0) {
+    console.log("Installing Debian's chromium for the tests.");
+    process.env.DEBIAN_FRONTEND = 'noninteractive';
+    run('apt-get update 2>&1');
+    run('apt-get install -y --no-install-recommends chromium fonts-noto-cjk fonts-noto-color-emoji 2>&1');
+  }
+  if (findBrowser()) return;
+  console.error(
+    'The tests need a browser. Install Google Chrome, Microsoft Edge or Chromium, or set QVR_BROWSER to the path of one.',
+  );
+  process.exit(1);
+}
+
+/** Runs a fixed command, which on Windows only a shell can start. What it prints is shown when it fails. */
+function run(command) {
+  const { status, stdout } = spawnSync(command, {
+    shell: true,
+    stdio: ['ignore', 'pipe', 'inherit'],
+    maxBuffer: Number.POSITIVE_INFINITY,
+  });
+  if (status === 0) return;
+  process.stdout.write(stdout);
+  console.error(`This failed: ${command}`);
+  process.exit(1);
+}

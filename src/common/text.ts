@@ -1,0 +1,1 @@
+export { cutText, textOf } from '../rules/text.ts';

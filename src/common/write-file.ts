@@ -1,0 +1,30 @@
+import { randomUUID } from 'node:crypto';
+import { renameSync, rmSync, writeFileSync } from 'node:fs';
+
+/**
+ * Writes a file beside the old one and puts it in its place. A reader, a crash or a power cut finds the old text or
+ * the new one, never half of it. When it fails, the old file stays and nothing is left beside it.
+ */
+export function replaceFile(path: string, data: string | Uint8Array): void {
+  const draft = `${path}.${randomUUID()}.tmp`;
+  try {
+    writeFileSync(draft, data, { flush: true });
+    rename(draft, path);
+  } catch (error) {
+    rmSync(draft, { force: true });
+    throw error;
+  }
+}
+
+/** On Windows a virus scanner holds a new file for a moment, and the rename is refused until it lets go. */
+function rename(from: string, to: string) {
+  for (let triesLeft = 10; ; triesLeft--) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException;
+      if (process.platform !== 'win32' || !triesLeft || !['EPERM', 'EACCES', 'EBUSY'].includes(code ?? '')) throw error;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20);
+    }
+  }
+}

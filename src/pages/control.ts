@@ -1,0 +1,93 @@
+/** The plain page that the streamer works with until the editor takes its place: a form for each thing, and the log. */
+
+const POLL_MS = 3000;
+const TIME_LIMIT_MS = 20_000;
+const MAX_LINES = 300;
+
+async function ask(address: string, init?: RequestInit): Promise<Response> {
+  const response = await fetch(address, { ...init, signal: AbortSignal.timeout(TIME_LIMIT_MS) });
+  // Signed out, perhaps in another window: the same address now shows how to sign in.
+  if (response.status === 401) location.reload();
+  return response;
+}
+
+// The controls
+
+const saved: Record<string, string> = JSON.parse(part('saved').textContent ?? '{}');
+for (const form of document.forms) {
+  for (const input of form.querySelectorAll('input')) input.value = saved[input.name] ?? input.value;
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    post(form);
+  });
+}
+
+async function post(form: HTMLFormElement) {
+  const button = form.querySelector('button');
+  const output = form.querySelector('output');
+  if (!button || !output) return;
+  button.disabled = true;
+  output.textContent = '';
+  const failure = await postFields(form).catch(() => 'サーバーから返事がありません');
+  output.textContent = failure ? `❌ ${failure}` : '✅ 完了しました';
+  output.className = failure ? 'failed' : '';
+  button.disabled = false;
+  button.focus();
+}
+
+/** Resolves with what went wrong, or with nothing. */
+async function postFields(form: HTMLFormElement): Promise<string> {
+  const response = await ask(form.action, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(Object.fromEntries(new FormData(form))),
+  });
+  const answer = await response.json();
+  if (response.ok && answer.success !== false && answer.ok !== false) return '';
+  return `失敗しました：${answer.error ?? response.status}`;
+}
+
+// The log
+
+let lastSeen = 0;
+
+async function showNewLines() {
+  const response = await ask(`/api/web/app-log?since=${lastSeen}`);
+  const { lines, lastId }: { lines: { msg: string; at: string }[]; lastId: number } = await response.json();
+  const startedAnew = lastId < lastSeen;
+  lastSeen = startedAnew ? 0 : lastId;
+  if (startedAnew) return;
+
+  const list = part('lines');
+  const readsNewest = list.scrollHeight - list.scrollTop - list.clientHeight < 40;
+  for (const { msg, at } of lines) list.append(logLine(msg, new Date(at)));
+  while (list.children.length > MAX_LINES) list.firstElementChild?.remove();
+  if (readsNewest) list.scrollTop = list.scrollHeight;
+}
+
+function logLine(message: string, at: Date): HTMLElement {
+  const time = document.createElement('time');
+  time.textContent = at.toLocaleTimeString('ja-JP', { hour: '2-digit', minute: '2-digit', second: '2-digit' });
+  const text = document.createElement('span');
+  text.textContent = message;
+  const line = document.createElement('li');
+  line.append(time, text);
+  return line;
+}
+
+async function watchLog() {
+  try {
+    await showNewLines();
+    part('state').textContent = '';
+  } catch {
+    part('state').textContent = 'サーバーにつながりません';
+  }
+  setTimeout(watchLog, POLL_MS);
+}
+watchLog();
+
+function part(id: string): HTMLElement {
+  const element = document.getElementById(id);
+  if (!element) throw new Error(`#${id} is missing`);
+  return element;
+}

@@ -1,0 +1,13 @@
+/** At most `max` code units of a text. An emoji that the cut would halve is left out whole. */
+export function cutText(text: string, max: number): string {
+  return text.length <= max ? text : text.slice(0, max).replace(/[\uD800-\uDBFF]$/, '');
+}
+
+/** Any value as text. `String` alone throws for some objects, `Object.create(null)` for one. */
+export function textOf(value: unknown): string {
+  try {
+    return String(value);
+  } catch {
+    return `[${typeof value}]`;
+  }
+}

@@ -1,0 +1,51 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import express, { type ErrorRequestHandler, type Express, type RequestHandler } from 'express';
+import { errorText } from '../lib/guard.ts';
+import type { Services } from '../services.ts';
+
+/** Folders of user files that the server also gives out. They exist from the start. */
+const USER_FOLDERS = ['backgrounds', 'action-images', 'action-files'];
+
+/** A share code of some 500 rules must fit into one body. */
+const BODY_LIMIT = '2mb';
+
+/**
+ * The HTTP application with what stands before every route: session, bodies, files. The files need no login: the
+ * streaming software's browser sources load them too.
+ */
+export function createApplication({ config }: Pick<Services, 'config'>, session: RequestHandler): Express {
+  for (const folder of USER_FOLDERS) {
+    try {
+      mkdirSync(join(config.USER_DATA, folder), { recursive: true });
+    } catch {
+      // What needs the folder fails in its own place.
+    }
+  }
+
+  const app = express();
+  app.disable('x-powered-by');
+  app.use(session);
+  app.use(express.urlencoded({ extended: false }));
+  app.use(express.json({ limit: BODY_LIMIT }));
+  app.use(
+    // Always asked again, so that a new version of the program never shows an old page.
+    express.static(join(config.PROGRAM_DIR, 'public'), { setHeaders: (res) => res.set('Cache-Control', 'no-cache') }),
+  );
+  app.use('/bundled-images', express.static(config.IMAGES_SRC));
+  app.use('/action-images', express.static(join(config.USER_DATA, 'action-images')));
+  app.use('/action-files', express.static(join(config.USER_DATA, 'action-files')));
+  app.get('/Plumivo.png', (_req, res) => res.sendFile(join(config.PROGRAM_DIR, 'views', 'Plumivo.png')));
+  return app;
+}
+
+/** Stands behind every route: what a handler throws becomes a JSON answer, never a page with our source in it. */
+export function answerFailures({ log }: Pick<Services, 'log'>): ErrorRequestHandler {
+  return (error, req, res, next) => {
+    const status = error.status ?? 500;
+    if (status >= 500) log.error('app', `${req.method} ${req.path}: ${error.stack ?? errorText(error)}`);
+    // Express ends the connection, so that a cut-off answer is never taken for a whole one.
+    if (res.headersSent) return next(error);
+    res.status(status).json({ error: status >= 500 ? 'internal error' : errorText(error) });
+  };
+}

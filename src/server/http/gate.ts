@@ -1,0 +1,91 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Express, RequestHandler } from 'express';
+import { normalizeTiktokId } from '../../rules/tiktok-id.ts';
+import { errorText } from '../lib/guard.ts';
+import type { Services } from '../services.ts';
+import { requestOrigin } from './request-origin.ts';
+
+/** Who may use the streamer's pages and routes: the streamer, signed in on this machine. */
+export interface Gate {
+  /** Stands before every route that shows or changes something of the streamer's. */
+  requireAuth: RequestHandler;
+  /** The streamer signed out: nobody passes any more, until the shell has started the server anew. */
+  close(): void;
+}
+
+/** What a link on another site may open: pages, never actions. */
+const EDITOR_PAGES = ['/', '/web-editor'];
+
+export function createGate(services: Pick<Services, 'account' | 'config'>): Gate {
+  let closed = false;
+  return {
+    requireAuth(request, response, next) {
+      const { config, account } = services;
+      const origin = requestOrigin(request.headers, config.HTTP_PORT);
+      const opensEditor = request.method === 'GET' && EDITOR_PAGES.includes(request.baseUrl + request.path);
+      if (origin === 'foreign' || (origin === 'link' && !opensEditor)) {
+        response.sendStatus(403);
+        return;
+      }
+      if (closed || !config.AUTH_TOKEN) {
+        response.status(401).type('html').send(authErrorHtml(config));
+        return;
+      }
+      const { session } = request;
+      if (!session.loggedIn || session.streamerId === undefined) {
+        session.loggedIn = true;
+        const id = account.findAccount();
+        if (id !== null) session.streamerId = id;
+      }
+      next();
+    },
+    close() {
+      closed = true;
+    },
+  };
+}
+
+/** The login-required page, with what it needs to show itself in the streamer's language. */
+export function authErrorHtml(config: Pick<Services['config'], 'AUTH_UI_LANG' | 'PROGRAM_DIR'>): string {
+  const page = readFileSync(join(config.PROGRAM_DIR, 'views', 'auth-error.html'), 'utf8');
+  const publicDir = join(config.PROGRAM_DIR, 'public');
+  try {
+    if (!existsSync(join(publicDir, 'i18n.js'))) return page;
+    const dictionaries = readdirSync(join(publicDir, 'i18n')).filter((name) => /^[a-z]{2}\.js$/.test(name));
+    const scripts = ['/i18n.js', ...dictionaries.sort().map((name) => `/i18n/${name}`)];
+    const elements = scripts.map((address) => `<script src="${address}"></script>\n`);
+    const language = config.AUTH_UI_LANG;
+    if (/^[a-z]{2}$/.test(language)) elements.unshift(`<script>window.__QVR_SITE_LANG = "${language}";</script>\n`);
+    return page.replace('</body>', () => `${elements.join('')}</body>`);
+  } catch (error) {
+    console.error('[i18n] ログインの窓に言葉の表を付けられない:', errorText(error));
+    return page;
+  }
+}
+
+export function mountGate(app: Express, services: Pick<Services, 'config' | 'db' | 'gate' | 'shell'>): void {
+  app.get('/logout', (request, response) => {
+    if (requestOrigin(request.headers, services.config.HTTP_PORT) !== 'own') {
+      response.sendStatus(403);
+      return;
+    }
+    services.gate.close();
+    // The device token goes for the whole machine, so every browser's session ends with it.
+    request.sessionStore.clear?.();
+    // The shell ends this process at once: not before the browser has its answer, or has gone away.
+    response.once('close', () => services.shell.send({ type: 'logout' }));
+    response.redirect('/');
+  });
+
+  app.post('/api/streamer/profile', services.gate.requireAuth, (request, response) => {
+    const { streamerId } = request.session;
+    if (streamerId === undefined) {
+      response.status(503).json({ success: false, error: 'アカウントが見つかりません' });
+      return;
+    }
+    const { tiktokId, minecraftUsername } = request.body ?? {};
+    services.db.updateStreamerProfile(streamerId, normalizeTiktokId(tiktokId), minecraftUsername);
+    response.json({ success: true });
+  });
+}

@@ -1,0 +1,47 @@
+import { existsSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { guard } from '../lib/guard.ts';
+import type { Services } from '../services.ts';
+
+/** The shell leaves this file when the server ended without being told to. It is reported once. */
+export function logLastCrash(services: Pick<Services, 'config' | 'log'>): void {
+  guard(services.log, 'app', () => {
+    const file = join(services.config.USER_DATA, 'last-crash.json');
+    if (!existsSync(file)) return;
+    const { at, code, signal } = readCrashNote(file);
+    const end = `code=${code ?? '?'}${signal ? ` signal=${signal}` : ''}`;
+    services.log.log('app', `⚠️ 前回アプリが異常終了していました（${at || '時刻不明'} / ${end}）`);
+    rmSync(file);
+  });
+}
+
+function readCrashNote(file: string): { at?: unknown; code?: unknown; signal?: unknown } {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** Files that hardly any change of the program leaves alone. */
+const TELLING_FILES = [
+  'src/server/index.ts',
+  'src/server/services.ts',
+  'src/server/database/index.ts',
+  'src/server/http/gate.ts',
+  'src/server/http/realtime.ts',
+];
+
+/** Tells whoever reads a problem report how old the code is that really ran. */
+export function logCodeAge(services: Pick<Services, 'config' | 'log'>): void {
+  let newest: { file: string; at: Date } | null = null;
+  for (const file of TELLING_FILES) {
+    try {
+      const at = statSync(join(services.config.PROGRAM_DIR, file)).mtime;
+      if (!newest || at > newest.at) newest = { file, at };
+    } catch {
+      // Not every build has every file.
+    }
+  }
+  services.log.log('app', `コード最終更新: ${newest ? `${newest.file} ${newest.at.toISOString()}` : '不明'}`);
+}

@@ -1,0 +1,43 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { cleanUp, testFolder } from '../../test/server.ts';
+import { createLanguage } from './language.ts';
+
+const i18nDir = join(testFolder(), 'i18n');
+mkdirSync(i18nDir);
+const dictionary = (name: string, table: object) =>
+  writeFileSync(join(i18nDir, `${name}.js`), `module.exports = ${JSON.stringify(table)};`);
+dictionary('en', { 読み込み中: 'Loading' });
+dictionary('pt', {});
+dictionary('en-screen', {
+  読み込み中: 'Screen table',
+  '{a}の{b}': '{b} of {a}, {c}',
+  '（{exe}）のフォルダ': 'Folder of {exe}',
+});
+afterAll(cleanUp);
+
+const language = (remembered: string, system: string) =>
+  createLanguage({ i18nDir, rememberedLang: () => remembered, systemLocale: () => system });
+
+test.each([
+  ['en', 'pt', 'ja-JP', 'en'],
+  ['EN', 'pt', 'ja-JP', 'pt'],
+  ['en-US', '', 'ja-JP', 'ja'],
+  ['xx', '../en', '', 'ja'],
+  ['', '', 'pt-BR', 'pt'],
+  ['', '', 'sv-SE', 'en'],
+])('hint "%s", account "%s" and system "%s" give %s', (hint, remembered, system, expected) => {
+  expect(language(remembered, system).uiLangNow(hint)).toBe(expected);
+});
+
+test.each([
+  ['読み込み中', 'Loading'],
+  ['（$&.exe）のフォルダ', 'Folder of $&.exe'],
+  ['甲の乙の丙', '乙の丙 of 甲, {c}'],
+  ['constructor', 'constructor'],
+  ['{a}の{b}', '{b} of {a}, {c}'],
+])('%s is translated to %s', (text, expected) => {
+  expect(language('en', '').trMain(text)).toBe(expected);
+  expect(language('en', '').trMain(text, 'ja')).toBe(text);
+});

@@ -1,0 +1,85 @@
+import { existsSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+
+/** The language of the few texts that the shell shows itself. */
+export interface Language {
+  uiLangNow(hint?: string): string;
+  /** A Japanese text in the language of the hint, the account or the system; the text itself where none is known. */
+  trMain(text: string, hint?: string): string;
+}
+
+type Dictionary = Record<string, string>;
+
+interface LanguageSources {
+  /** The folder of the pages' dictionaries. */
+  i18nDir: string;
+  /** Of the signed-in account; empty when unknown. */
+  rememberedLang(): string;
+  systemLocale(): string;
+}
+
+export function createLanguage({ i18nDir, rememberedLang, systemLocale }: LanguageSources): Language {
+  const uiDicts = new Map<string, Dictionary>();
+
+  function isKnown(code: string | undefined): code is string {
+    if (code === 'ja') return true;
+    return /^[a-z]{2}$/.test(code ?? '') && existsSync(join(i18nDir, `${code}.js`));
+  }
+
+  function uiLangNow(hint?: string): string {
+    if (isKnown(hint)) return hint;
+    const remembered = rememberedLang();
+    if (isKnown(remembered)) return remembered;
+    const system = systemLocale().slice(0, 2).toLowerCase() || 'ja';
+    return isKnown(system) ? system : 'en';
+  }
+
+  function dictionary(code: string): Dictionary {
+    let words = uiDicts.get(code);
+    if (!words) {
+      words = { ...load(`${code}-screen`), ...load(code) };
+      uiDicts.set(code, words);
+    }
+    return words;
+  }
+
+  /** The dictionaries are scripts for the pages that also export their table. */
+  function load(name: string): Dictionary {
+    try {
+      return createRequire(import.meta.url)(join(i18nDir, `${name}.js`));
+    } catch {
+      return {};
+    }
+  }
+
+  return {
+    uiLangNow,
+    trMain(text, hint) {
+      const code = uiLangNow(hint);
+      return code === 'ja' ? text : translate(text, dictionary(code));
+    },
+  };
+}
+
+const PLACEHOLDER = /\{(\w+)\}/g;
+
+function translate(text: string, words: Dictionary): string {
+  if (Object.hasOwn(words, text)) return words[text] ?? text;
+  for (const [key, translation] of Object.entries(words)) {
+    if (!key.includes('{')) continue;
+    const found = keyPattern(key).exec(text);
+    if (!found) continue;
+    const names = Array.from(key.matchAll(PLACEHOLDER), ([, name]) => name);
+    return translation.replace(PLACEHOLDER, (placeholder, name) =>
+      names.includes(name) ? (found[names.indexOf(name) + 1] ?? '') : placeholder,
+    );
+  }
+  return text;
+}
+
+/** A key such as "{exe} のフォルダ" as a pattern of the texts that it stands for. */
+function keyPattern(key: string): RegExp {
+  const fixedParts = key.split(/\{\w+\}/).map((part) => part.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
+  return new RegExp(`^${fixedParts.join('([^]+?)')}$`);
+}

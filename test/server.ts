@@ -1,0 +1,119 @@
+import { type ChildProcess, fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+const SERVER = join(import.meta.dirname, '..', 'src', 'server', 'start.ts');
+
+export interface TestServer {
+  url: string;
+  port: number;
+  userData: string;
+  process: ChildProcess;
+  /** What the process has printed so far. */
+  output(): string;
+  /** All session logs of the folder, oldest first. */
+  sessionLog(): string;
+  /** Ends the process in order; resolves with its exit code. */
+  stop(): Promise<number | null>;
+}
+
+export interface TestServerOptions {
+  /** Default: a new folder, removed by `cleanUp`. */
+  userData?: string;
+  port?: number;
+  /** Default: signed in. Empty: signed out. */
+  token?: string;
+  env?: NodeJS.ProcessEnv;
+}
+
+/** Starts a real server process as the shell does and waits until it is ready. */
+export async function startTestServer(options: TestServerOptions = {}): Promise<TestServer> {
+  const server = await launchTestServer(options);
+  await Promise.race([
+    once(server.process, 'message'),
+    once(server.process, 'exit').then(() => {
+      throw new Error(`the server ended before it was ready:\n${server.output()}`);
+    }),
+  ]);
+  return server;
+}
+
+/** The same without waiting, for starts that are meant to fail. */
+export async function launchTestServer(options: TestServerOptions = {}): Promise<TestServer> {
+  const port = options.port ?? (await freePort());
+  const userData = options.userData ?? testFolder();
+  const child = fork(SERVER, {
+    cwd: userData,
+    silent: true,
+    env: {
+      ...process.env,
+      // A test never reaches the real member site.
+      QVR_SITE_URL: 'http://127.0.0.1:9',
+      AUTH_TOKEN: options.token ?? 'test-token',
+      ...options.env,
+      USER_DATA: userData,
+      QVR_PORT: String(port),
+    },
+  });
+  let output = '';
+  child.stdout?.on('data', (text) => {
+    output += text;
+  });
+  child.stderr?.on('data', (text) => {
+    output += text;
+  });
+  running.add(child);
+  child.once('exit', () => running.delete(child));
+
+  return {
+    url: `http://localhost:${port}`,
+    port,
+    userData,
+    process: child,
+    output: () => output,
+    sessionLog() {
+      const folder = join(userData, 'logs');
+      const files = readdirSync(folder).sort();
+      return files.map((name) => readFileSync(join(folder, name), 'utf8')).join('');
+    },
+    async stop() {
+      if (child.exitCode !== null || child.signalCode !== null) return child.exitCode;
+      const exit = once(child, 'exit');
+      if (child.connected) child.send({ type: 'shutdown' });
+      else child.kill('SIGTERM');
+      const [code] = await exit;
+      return code;
+    },
+  };
+}
+
+const running = new Set<ChildProcess>();
+const folders = new Set<string>();
+
+export function testFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'plumivo-test-'));
+  folders.add(folder);
+  return folder;
+}
+
+/** Call after each test: ends what still runs and removes the folders. */
+export async function cleanUp(): Promise<void> {
+  for (const child of running) {
+    const exit = once(child, 'exit');
+    child.kill('SIGKILL');
+    await exit;
+  }
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  folders.clear();
+}
+
+export async function freePort(): Promise<number> {
+  const probe = createServer();
+  await new Promise<void>((resolve) => probe.listen(0, '127.0.0.1', resolve));
+  const address = probe.address();
+  await new Promise((resolve) => probe.close(resolve));
+  return typeof address === 'object' && address ? address.port : 0;
+}
