@@ -3,8 +3,8 @@
  * npm command, so the machine's own Node, however old, must understand it, and it must cost nothing when all is there.
  */
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
@@ -15,7 +15,7 @@ if (!process.features.typescript) {
   const node = join('node_modules/node/bin', process.platform === 'win32' ? 'node.exe' : 'node');
   process.exit(spawnSync(node, process.argv.slice(1), { stdio: 'inherit' }).status ?? 1);
 }
-await buildPages();
+await providePages();
 if (process.argv.includes('--browser')) await provideBrowser();
 
 function installPackages() {
@@ -31,32 +31,17 @@ function installPackages() {
   writeFileSync(finished, lock);
 }
 
-/** Builds src/pages/NAME.ts into public/NAME.js: one classic script, for the old engines of streaming software. */
-async function buildPages() {
-  const pages = readdirSync('src/pages').filter((name) => name.endsWith('.ts') && !/\.(test|d)\.ts$/.test(name));
-  const built = pages.map((name) => join('public', `${basename(name, '.ts')}.js`));
-  const sources = ['src/pages', 'src/rules', 'src/common'].flatMap((folder) =>
+/** Builds the browser code when a source is newer than what was built last. */
+async function providePages() {
+  const sources = ['src/pages', 'src/rules', 'src/common', 'scripts', 'public/fonts'].flatMap((folder) =>
     readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
   );
-  const changed = Math.max(...['node_modules/.installed-lock.json', 'scripts/setup.mjs', ...sources].map(modified));
-  if (built.every((file) => modified(file) > changed)) return;
+  const changed = Math.max(...['node_modules/.installed-lock.json', ...sources].map(modified));
+  // Written last, so that with it all files are there.
+  if (modified('public/versions.json') > changed) return;
 
-  const { build } = await import('esbuild');
-  const { outputFiles } = await build({
-    entryPoints: pages.map((name) => `src/pages/${name}`),
-    outdir: 'public',
-    write: false,
-    bundle: true,
-    format: 'iife',
-    target: 'chrome80',
-    charset: 'utf8',
-  }).catch(() => process.exit(1)); // It has said what is wrong.
-  mkdirSync('public', { recursive: true });
-  for (const { path, contents } of outputFiles) {
-    // A server that runs meanwhile never serves half a page.
-    writeFileSync(`${path}.new`, contents);
-    renameSync(`${path}.new`, path);
-  }
+  const { buildPages } = await import('./build-pages.ts');
+  await buildPages().catch(() => process.exit(1)); // It has said what is wrong.
 }
 
 function modified(file) {

@@ -1,4 +1,6 @@
-/** The plain page that the streamer works with until the editor takes its place: a form for each thing, and the log. */
+/** The plain page that the streamer works with until the editor takes its place. */
+import { showLive } from './control/live.ts';
+import { part } from './control/part.ts';
 
 const POLL_MS = 3000;
 const TIME_LIMIT_MS = 20_000;
@@ -18,17 +20,17 @@ for (const form of document.forms) {
   for (const input of form.querySelectorAll('input')) input.value = saved[input.name] ?? input.value;
   form.addEventListener('submit', (event) => {
     event.preventDefault();
-    post(form);
+    if (event.submitter instanceof HTMLButtonElement) post(form, event.submitter);
   });
 }
+showLive(String(saved.setId));
 
-async function post(form: HTMLFormElement) {
-  const button = form.querySelector('button');
+async function post(form: HTMLFormElement, button: HTMLButtonElement) {
   const output = form.querySelector('output');
-  if (!button || !output) return;
+  if (!output) return;
   button.disabled = true;
   output.textContent = '';
-  const failure = await postFields(form).catch(() => 'サーバーから返事がありません');
+  const failure = await postFields(form, button).catch(() => 'サーバーから返事がありません');
   output.textContent = failure ? `❌ ${failure}` : '✅ 完了しました';
   output.className = failure ? 'failed' : '';
   button.disabled = false;
@@ -36,11 +38,13 @@ async function post(form: HTMLFormElement) {
 }
 
 /** Resolves with what went wrong, or with nothing. */
-async function postFields(form: HTMLFormElement): Promise<string> {
+async function postFields(form: HTMLFormElement, button: HTMLButtonElement): Promise<string> {
+  const fields = new FormData(form);
+  if (button.name) fields.append(button.name, button.value);
   const response = await ask(form.action, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(Object.fromEntries(new FormData(form))),
+    body: JSON.stringify(Object.fromEntries(fields)),
   });
   const answer = await response.json();
   if (response.ok && answer.success !== false && answer.ok !== false) return '';
@@ -85,9 +89,3 @@ async function watchLog() {
   setTimeout(watchLog, POLL_MS);
 }
 watchLog();
-
-function part(id: string): HTMLElement {
-  const element = document.getElementById(id);
-  if (!element) throw new Error(`#${id} is missing`);
-  return element;
-}

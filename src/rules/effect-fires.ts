@@ -79,7 +79,8 @@ export function cumulativeEffectFires(
   if (!totals || !memory) return [];
   const waiting = new Map<number, Effect>();
   for (const effect of effects) {
-    if (effect.enabled && cumulativeSig(asAction(effect)) !== null && hasPlayable(effect)) waiting.set(effect.id, effect);
+    if (effect.enabled && cumulativeSig(asAction(effect)) !== null && hasPlayable(effect))
+      waiting.set(effect.id, effect);
   }
   if (waiting.size === 0) return [];
 

@@ -77,7 +77,11 @@ function playsOf(times: unknown): number {
 }
 
 /** What the page gets for a message, or null when that names no effect of the list that can play. */
-export function payloadFromFireMessage(effects: readonly Effect[], message: unknown, now: number): EffectPayload | null {
+export function payloadFromFireMessage(
+  effects: readonly Effect[],
+  message: unknown,
+  now: number,
+): EffectPayload | null {
   if (!isRecord(message)) return null;
   const id = numberOr(message.id, null);
   const rank = effects.findIndex((effect) => effect.id === id);

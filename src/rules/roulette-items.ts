@@ -1,4 +1,4 @@
-import type { RouletteDisplay, RouletteItem, RouletteMode } from './records.ts';
+import type { Roulette, RouletteDisplay, RouletteItem, RouletteMode } from './records.ts';
 import { cutText, textOf } from './text.ts';
 import { asRecord } from './values.ts';
 
@@ -64,4 +64,9 @@ export function rouletteItemChances(items: readonly RouletteItem[]): number[] {
 /** Names an item on the overlay board, where gift names stand otherwise: two items may have the same name. */
 export function rouletteItemKey(rouletteId: number | string, index: number): string {
   return `__ri:${rouletteId}:${index}`;
+}
+
+/** The id in the keys of a roulette's items: the member site's overlays show the same spins. */
+export function rouletteItemKeyId({ remoteId, id }: Pick<Roulette, 'remoteId' | 'id'>): string | number {
+  return remoteId ?? id;
 }

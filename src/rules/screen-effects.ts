@@ -1,7 +1,7 @@
 import type { Trigger, TriggerSettings } from './records.ts';
 import { cutText, textOf } from './text.ts';
 import { COIN_SOURCES, TRIGGER_TYPES } from './triggers.ts';
-import { asRecord, clamp, isRecord, numberOr } from './values.ts';
+import { asList, asRecord, clamp, isRecord, numberOr } from './values.ts';
 
 /**
  * A screen effect: a trigger, and videos, pictures and sounds that the member site then plays on its my-screen page.
@@ -102,7 +102,7 @@ export function normalizeEffect(raw: unknown): EffectDraft {
     name: cleanText(name, NAME_MAX).trim() || '演出',
     enabled: enabled !== false && enabled !== 0,
     trigger: cleanTrigger(trigger),
-    items: (Array.isArray(items) ? items : []).slice(0, MAX_ITEMS).flatMap(cleanItem),
+    items: asList(items).slice(0, MAX_ITEMS).flatMap(cleanItem),
     options: cleanOptions(options),
   };
 }
@@ -114,21 +114,22 @@ export function rowToEffect(row: Readonly<Record<string, unknown>>): Effect {
 
 /** The member site's list of effects, as it is stored here. What can't be read is no effect. */
 export function parseEffects(json: string): Effect[] {
-  const list = parseJson(json);
-  return Array.isArray(list) ? list.filter(isRecord).map((entry) => effectOf(entry, entry)) : [];
+  return asList(parseJson(json))
+    .filter(isRecord)
+    .map((entry) => effectOf(entry, entry));
 }
 
 /** The trigger stays as it was stored: cleaning would turn a retired type into "gift", and the effect would fire. */
 function effectOf(row: Readonly<Record<string, unknown>>, content: Readonly<Record<string, unknown>>): Effect {
-  const trigger = isRecord(content.trigger) ? content.trigger : { type: 'gift', data: {} };
+  const { type, data } = isRecord(content.trigger) ? content.trigger : { type: 'gift', data: {} };
   return {
     id: numberOr(row.id, 0),
     name: textOf(row.name || '演出'),
     enabled: Boolean(row.enabled),
     screen: textOf(row.screen || 'my'),
     sort: numberOr(row.sort, 0),
-    trigger: trigger as Trigger,
-    items: Array.isArray(content.items) ? content.items.filter(isRecord) : [],
+    trigger: { type: textOf(type ?? ''), data: asRecord(data) },
+    items: asList(content.items).filter(isRecord),
     options: cleanOptions(content.options),
   };
 }
@@ -143,13 +144,13 @@ function parseJson(json: unknown): unknown {
 
 /** The effect as rule matching takes it. */
 export function asAction({ id, trigger }: Effect) {
-  return { id, triggerType: trigger.type, triggerData: trigger.data ?? {}, repeatCount: 1 };
+  return { id, triggerType: trigger.type, triggerData: trigger.data, repeatCount: 1 };
 }
 
 /** Whether there is anything to show. An effect without is never fired. */
 export function hasPlayable({ items }: Pick<Effect, 'items'>): boolean {
   return items.some(({ kind, url, urls }) => {
-    if (kind === 'video') return Array.isArray(urls) && urls.some(Boolean);
+    if (kind === 'video') return asList(urls).some(Boolean);
     return kind === 'captcha' || ((kind === 'image' || kind === 'sound') && Boolean(url));
   });
 }
@@ -198,7 +199,7 @@ function cleanSettings(type: (typeof EFFECT_TRIGGER_TYPES)[number], raw: Trigger
 
 function cleanGift(raw: TriggerSettings): TriggerSettings {
   const giftImg = cleanText(raw.giftImg, 500);
-  const giftIds = (Array.isArray(raw.giftIds) ? raw.giftIds : []).filter(isGiftId).slice(0, 50);
+  const giftIds = asList(raw.giftIds).filter(isGiftId).slice(0, 50);
   return {
     giftMode: 'specific',
     giftName: cleanText(raw.giftName, 100).trim(),
@@ -275,7 +276,7 @@ function cleanItem(raw: unknown): EffectItem[] {
 }
 
 function cleanVideo(item: StoredEffectItem): EffectItem {
-  const names: unknown[] = Array.isArray(item.names) ? item.names : [];
+  const names = asList(item.names);
   const addresses: unknown[] = Array.isArray(item.urls) ? item.urls : [item.url];
   const videos = addresses
     .map((address, position) => ({ url: cleanUrl(address), name: cleanText(names[position], 200) }))

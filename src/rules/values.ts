@@ -7,6 +7,11 @@ export function asRecord(value: unknown): Readonly<Record<string, unknown>> {
   return isRecord(value) ? value : {};
 }
 
+/** The value as a list. Anything else reads as an empty one. */
+export function asList(value: unknown): readonly unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
 /** "#" and six hexadecimal digits, in lower case. Any other value becomes the fallback. */
 export function colorOr<Fallback>(value: unknown, fallback: Fallback): string | Fallback {
   return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value) ? value.toLowerCase() : fallback;

@@ -17,6 +17,8 @@ export interface Config {
   readonly SESSION_SECRET: string;
   /** Where the Minecraft server's remote console listens. */
   readonly RCON_HOST: string;
+  /** Empty when the environment gives none: the console then has one of its own. */
+  readonly RCON_PASSWORD: string;
   /** Images that ship with the program. */
   readonly IMAGES_SRC: string;
   /** The program's own folder. */
@@ -35,6 +37,7 @@ export function readConfig(env: NodeJS.ProcessEnv): Config {
     MEMBER_SITE_URL: (env.QVR_SITE_URL || MEMBER_SITE).replace(/\/+$/, ''),
     SESSION_SECRET: env.SESSION_SECRET || crypto.randomUUID(),
     RCON_HOST: env.RCON_HOST || 'localhost',
+    RCON_PASSWORD: env.RCON_PASSWORD ?? '',
     IMAGES_SRC: env.IMAGES_SRC || join(PROGRAM_DIR, 'resources', 'images'),
     PROGRAM_DIR,
   };

@@ -16,7 +16,7 @@ export const LOCAL_USER_LOGIN = 'local-user';
 export function createLocalAccount(services: Pick<Services, 'db'>): LocalAccount {
   let id: number | null = null;
   const ready = new Promise<void>((resolve) => {
-    id = services.db.getStreamerAccount(LOCAL_USER_LOGIN)?.id ?? createAccount(services);
+    id = provideAccount(services);
     resolve();
   });
   // Whoever needs the account waits for `ready` and sees the failure there.
@@ -33,10 +33,13 @@ export function createLocalAccount(services: Pick<Services, 'db'>): LocalAccount
   };
 }
 
-function createAccount({ db }: Pick<Services, 'db'>): number {
+function provideAccount({ db }: Pick<Services, 'db'>): number {
   // Nothing ever compares a password with this: the device token is the login.
-  const id = db.createStreamerAccount(LOCAL_USER_LOGIN, randomUUID());
-  db.addUser(LOCAL_USER_LOGIN, id);
-  console.log('✅ ローカルユーザーを作成しました:', LOCAL_USER_LOGIN);
+  const id = db.getStreamerAccount(LOCAL_USER_LOGIN)?.id ?? db.createStreamerAccount(LOCAL_USER_LOGIN, randomUUID());
+  // A process that ended between the two left an account that can't keep any of the streamer's names.
+  if (!db.getUserByStreamerId(id)) {
+    db.addUser(LOCAL_USER_LOGIN, id);
+    console.log('✅ ローカルユーザーを作成しました:', LOCAL_USER_LOGIN);
+  }
   return id;
 }

@@ -1,16 +1,51 @@
 import type { Config } from './config.ts';
 import type { Database } from './database/index.ts';
+import type { GameSend } from './devices/game-send.ts';
+import type { Pavlok } from './devices/pavlok.ts';
+import type { Roblox } from './devices/roblox.ts';
+import type { Switchbot } from './devices/switchbot.ts';
 import type { Gate } from './http/gate.ts';
 import type { Realtime } from './http/realtime.ts';
+import type { Coins } from './live/coins.ts';
+import type { Execute } from './live/execute.ts';
+import type { Feed } from './live/feed.ts';
+import type { Gifts } from './live/gifts.ts';
+import type { Metrics } from './live/metrics.ts';
+import type { OverlayPush } from './live/overlay-push.ts';
+import type { Roulettes } from './live/roulettes.ts';
+import type { ScreenEffects } from './live/screen-effects.ts';
+import type { LiveState } from './live/state.ts';
+import type { StepRunners } from './live/steps.ts';
+import type { TestEvents } from './live/test-events.ts';
+import type { ViewerRelay } from './live/viewer-relay.ts';
+import type { Viewers } from './live/viewers.ts';
 import type { LocalAccount } from './local-account.ts';
 import type { EditorLog } from './log/editor-log.ts';
 import type { Emitters } from './log/emitters.ts';
 import type { Health } from './log/health.ts';
 import type { SessionLog } from './log/session-log.ts';
+import type { GameServers } from './minecraft/game-servers.ts';
+import type { GameTexts } from './minecraft/game-texts.ts';
+import type { Player } from './minecraft/player.ts';
+import type { Rcon } from './minecraft/rcon.ts';
+import type { OverlayData } from './overlay/overlay-data.ts';
+import type { Rankings } from './overlay/rankings.ts';
+import type { Connections } from './platforms/connections.ts';
+import type { Counters } from './sets/counters.ts';
+import type { ManualRun } from './sets/manual-run.ts';
+import type { TestSends } from './sets/test-sends.ts';
 import type { ShellLink } from './shell-link.ts';
 import type { Shutdown } from './shutdown.ts';
+import type { Relay } from './site/relay.ts';
+import type { SitePull } from './site/site-pull.ts';
 
+export type { GameEvent } from './devices/game-send.ts';
+export type { Connection } from './http/realtime.ts';
+export type { RunnableAction } from './live/execute.ts';
+export type { CounterKind } from './live/metrics.ts';
+export type { StepRun } from './live/steps.ts';
 export type { LogCategory } from './log/session-log.ts';
+export type { SetMismatch } from './minecraft/game-servers.ts';
 
 /** Everything the server is made of. `index.ts` fills it once; features reach each other only through it. */
 export interface Services {
@@ -23,6 +58,38 @@ export interface Services {
   account: LocalAccount;
   gate: Gate;
   realtime: Realtime;
+  rcon: Rcon;
+  player: Player;
+  gameTexts: GameTexts;
+  /** Null until this program runs game servers itself. */
+  gameServers: GameServers | null;
+  gameSend: GameSend;
+  roblox: Roblox;
+  /** Null until the program can drive it; so is the wristband. */
+  switchbot: Switchbot | null;
+  pavlok: Pavlok | null;
+  connections: Connections;
+  live: LiveState;
+  metrics: Metrics;
+  coins: Coins;
+  execute: Execute;
+  steps: StepRunners;
+  roulettes: Roulettes;
+  gifts: Gifts;
+  viewers: Viewers;
+  viewerRelay: ViewerRelay;
+  feed: Feed;
+  testEvents: TestEvents;
+  screenEffects: ScreenEffects;
+  overlayPush: OverlayPush;
+  overlayData: OverlayData;
+  rankings: Rankings;
+  /** Null until the line to the member site exists. */
+  relay: Relay | null;
+  sitePull: SitePull;
+  counters: Counters;
+  manualRun: ManualRun;
+  testSends: TestSends;
   shell: ShellLink;
   shutdown: Shutdown;
 }

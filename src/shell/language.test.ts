@@ -12,8 +12,8 @@ dictionary('en', { 読み込み中: 'Loading' });
 dictionary('pt', {});
 dictionary('en-screen', {
   読み込み中: 'Screen table',
-  '{a}の{b}': '{b} of {a}, {c}',
   '（{exe}）のフォルダ': 'Folder of {exe}',
+  '{a}の{b}': '{b} of {a}, {c}',
 });
 afterAll(cleanUp);
 

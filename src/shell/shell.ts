@@ -31,13 +31,13 @@ export interface ShellOptions {
   programDir: string;
   userDataDir: string;
   systemLocale(): string;
-  /** Ends the process. */
-  exit(): void;
+  /** Ends the process; 1 when the program never got to work. */
+  exit(code: 0 | 1): void;
   limits?: Partial<typeof LIMITS>;
 }
 
 const LIMITS = {
-  /** From the start of a server to its "ready". */
+  /** From the wish for a server to its "ready". */
   readyMs: 60_000,
   /** Half a second apart, from "ready" to the first answer. */
   answerRetries: 30,
@@ -64,7 +64,7 @@ export function createShell(options: ShellOptions): Shell {
     programDir,
     trMain,
     retryDelayMs: limits.retryDelayMs,
-    onClosed: gracefulQuit,
+    onClosed: () => gracefulQuit(),
     onNoWindow(reason) {
       console.log(`ウィンドウを開けません（${reason}）。ブラウザで開いてください: ${serverUrl}`);
     },
@@ -79,6 +79,7 @@ export function createShell(options: ShellOptions): Shell {
     // A replacement under way reads the token file at its end, and so takes this account too.
     if (isRestarting || isQuitting) return;
     isRestarting = true;
+    const begin = Date.now();
     await (serverProcess ? serverProcess.stop() : waitForFreePort(serverUrl, limits.freePortMs));
     isRestarting = false;
     if (isQuitting) return;
@@ -100,9 +101,12 @@ export function createShell(options: ShellOptions): Shell {
       },
     });
     serverProcess = child;
-    const notReady = setTimeout(() => {
-      if (!child.isOver && !mainWindow.isOpen) quitWithoutServer();
-    }, limits.readyMs);
+    const notReady = setTimeout(
+      () => {
+        if (!child.isOver && !mainWindow.isOpen) quitWithoutServer();
+      },
+      begin + limits.readyMs - Date.now(),
+    );
   }
 
   function onMessage(child: ServerChild, message: ServerToShell | typeof READY | null) {
@@ -147,15 +151,15 @@ export function createShell(options: ShellOptions): Shell {
     const reason = 'サーバーが起動しませんでした';
     console.error(reason);
     sendFileLog('app', reason);
-    gracefulQuit();
+    gracefulQuit(1);
   }
 
-  async function gracefulQuit() {
+  async function gracefulQuit(code: 0 | 1 = 0) {
     if (isQuitting) return;
     isQuitting = true;
     await serverProcess?.stop();
     await mainWindow.close();
-    options.exit();
+    options.exit(code);
   }
 
   function sendFileLog(category: string, message: string) {
@@ -178,7 +182,7 @@ export function createShell(options: ShellOptions): Shell {
       if (signIn.account().token !== serverProcess?.token) startServer();
       mainWindow.raise();
     },
-    gracefulQuit,
+    gracefulQuit: () => gracefulQuit(),
     sendFileLog,
   };
 }

@@ -20,7 +20,10 @@ export async function waitForServer(serverUrl: string, retries = 30, intervalMs 
  */
 export async function waitForFreePort(serverUrl: string, limitMs: number): Promise<void> {
   const port = Number(new URL(serverUrl).port);
-  for (const end = Date.now() + limitMs; Date.now() < end && !(await isFree(port)); ) await pause(250);
+  const end = Date.now() + limitMs;
+  if (await isFree(port)) return;
+  console.warn(`[shell] port ${port} is taken, waiting for it`);
+  while (Date.now() < end && !(await isFree(port))) await pause(250);
 }
 
 /** Found out by taking it: where nobody listens, Windows lets a connection wait for a second or two. */

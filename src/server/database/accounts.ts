@@ -1,3 +1,4 @@
+import { textOrNull } from './columns.ts';
 import type { Connection } from './connection.ts';
 
 /** The one streamer of this machine: the login identity and the ids on every platform. */
@@ -124,20 +125,20 @@ export function createAccounts(connection: Connection): Accounts {
       const stored = stmts.getUserByStreamerId.get(streamerId)?.tiktok_id;
       const changed = comparable(stored) !== comparable(tiktokId);
       // One statement, so that nothing ever sees the new id beside the picture of the former account.
-      stmts.setProfile.run(text(tiktokId), text(minecraftUsername), Number(changed), streamerId);
+      stmts.setProfile.run(textOrNull(tiktokId), textOrNull(minecraftUsername), Number(changed), streamerId);
     },
     updateStreamerYoutube(streamerId, channelId) {
-      stmts.setYoutube.run(text(channelId), streamerId);
+      stmts.setYoutube.run(textOrNull(channelId), streamerId);
     },
     updateStreamerKick(streamerId, channel, rooms) {
       // Always all three: a new channel must not keep the rooms of the former one.
-      stmts.setKick.run(text(channel), roomNumber(rooms?.channelId), roomNumber(rooms?.chatroomId), streamerId);
+      stmts.setKick.run(textOrNull(channel), roomNumber(rooms?.channelId), roomNumber(rooms?.chatroomId), streamerId);
     },
     updateStreamerTwitch(streamerId, channel) {
-      stmts.setTwitch.run(text(channel), streamerId);
+      stmts.setTwitch.run(textOrNull(channel), streamerId);
     },
     updateStreamerAvatar(streamerId, address) {
-      stmts.setAvatar.run(text(address), streamerId);
+      stmts.setAvatar.run(textOrNull(address), streamerId);
     },
     getStreamerAccount(loginName) {
       return saStmts.getByLogin.get(loginName);
@@ -184,11 +185,6 @@ function toUserObj(row: UserRow): User {
     twitchChannel: row.twitch_channel ?? '',
     actions: [],
   };
-}
-
-/** Text first: a number bound to a text column would be stored as "2.0". */
-function text(value: unknown): Text {
-  return String(value ?? '') || null;
 }
 
 function roomNumber(value: unknown): number | null {

@@ -64,7 +64,10 @@ test('a database of an old version keeps its rows, gets a copy of its old form a
     CREATE TABLE sets (id INTEGER PRIMARY KEY AUTOINCREMENT, template_id INTEGER, category_id INTEGER,
       name TEXT NOT NULL, server_spec TEXT, created_at TEXT NOT NULL DEFAULT '', updated_at TEXT NOT NULL DEFAULT '');
     CREATE TABLE actions (id INTEGER PRIMARY KEY AUTOINCREMENT, set_id INTEGER NOT NULL REFERENCES sets(id),
-      name TEXT NOT NULL DEFAULT '', action_image TEXT);
+      name TEXT NOT NULL DEFAULT '', platform TEXT, trigger_json TEXT NOT NULL DEFAULT '{}', device TEXT,
+      params_json TEXT NOT NULL DEFAULT '{}', repeat_count INTEGER NOT NULL DEFAULT 1,
+      interval_ms INTEGER NOT NULL DEFAULT 0, delay_ms INTEGER NOT NULL DEFAULT 0, action_image TEXT, audio_file TEXT,
+      sort_order INTEGER NOT NULL DEFAULT 0);
     CREATE TABLE overlay_profiles (id INTEGER PRIMARY KEY, user_id INTEGER NOT NULL, name TEXT NOT NULL);
     CREATE TABLE viewer_stats (viewer_id TEXT PRIMARY KEY, nickname TEXT, avatar_url TEXT,
       gift_total INTEGER NOT NULL DEFAULT 0, like_total INTEGER NOT NULL DEFAULT 0);
@@ -82,6 +85,7 @@ test('a database of an old version keeps its rows, gets a copy of its old form a
   expect(db.getPrimaryUser()).toMatchObject({ username: 'local-user', tiktokId: 'streamer', streamerId: null });
   expect(db.getSetting('switchbot_token')).toBe('old-plain-token');
   expect(db.getSetting('last_room_id')).toBe('7');
+  expect(db.getSetsForUser()).toMatchObject([{ name: '夜の配信', actions: [{ name: 'TNT', enabled: true }] }]);
 
   const file = raw();
   expect(file.prepare('SELECT * FROM actions').get()).toMatchObject({
@@ -90,7 +94,8 @@ test('a database of an old version keeps its rows, gets a copy of its old form a
     action_image: `${SITE}/oi/tnt.png`,
   });
   expect(file.prepare('SELECT * FROM viewer_stats').get()).toMatchObject({ gift_total: 500, comment_total: 0 });
-  expect(file.prepare('SELECT * FROM overlay_profiles').all()).toEqual([]);
+  expect(db.getOverlayProfiles(1).map(({ name }) => name)).toEqual(['枠1', '枠2', '枠3', '枠4', '枠5']);
+  expect(db.getActiveOverlayProfileId(1)).toBe(db.getOverlayProfiles(1)[0]?.id);
   expect(columns(file, 'overlay_profiles')).toEqual(
     expect.arrayContaining(['set_id', 'remote_id', 'rev', 'deleted_at']),
   );

@@ -174,7 +174,12 @@ const INDEXES = `
   CREATE INDEX IF NOT EXISTS actions_remote_id ON actions (remote_id);
   CREATE INDEX IF NOT EXISTS overlay_profiles_remote_id ON overlay_profiles (remote_id);
   CREATE INDEX IF NOT EXISTS flags_remote_id ON flags (remote_id);
-  CREATE INDEX IF NOT EXISTS roulettes_remote_id ON roulettes (remote_id);`;
+  CREATE INDEX IF NOT EXISTS roulettes_remote_id ON roulettes (remote_id);
+
+  -- With 50,000 viewers each ranking would otherwise hold up the live events for 10 ms at every redraw.
+  CREATE INDEX IF NOT EXISTS viewer_stats_gift ON viewer_stats (gift_total DESC, viewer_id) WHERE gift_total <> 0;
+  CREATE INDEX IF NOT EXISTS viewer_stats_like ON viewer_stats (like_total DESC, viewer_id) WHERE like_total <> 0;
+  CREATE INDEX IF NOT EXISTS viewer_stats_comment ON viewer_stats (comment_total DESC, viewer_id) WHERE comment_total <> 0;`;
 
 export function createTables(connection: Connection) {
   connection.exec(FIRST_FORM);

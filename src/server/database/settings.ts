@@ -11,7 +11,7 @@ export interface Settings {
 }
 
 /** Credentials: protected in the file, plain for the callers. */
-const SECRET_KEYS = ['switchbot_token', 'switchbot_secret'];
+const SECRET_KEYS = ['switchbot_token', 'switchbot_secret', 'rcon_password'];
 
 export function createSettings(connection: Connection, secrets: Secrets): Settings {
   const read = connection.prepare<[string], string>('SELECT value FROM app_settings WHERE key = ?').pluck();

@@ -31,7 +31,8 @@ async function start({ token = 'token' } = {}) {
   const services = {
     config: readConfig({ AUTH_TOKEN: token, QVR_PORT: String(port) }),
     account: { LOCAL_STREAMER_ID: ACCOUNT, findAccount: () => ACCOUNT },
-    db: { updateStreamerProfile: vi.fn() },
+    db: { updateStreamerProfile: vi.fn(), deleteViewerStats: vi.fn() },
+    player: { syncPlayerResolverTarget: vi.fn(), resolveNow: vi.fn() },
     shell: { send: vi.fn(), pendingUpdate: { version: '2.0.0' } },
   } as unknown as Services;
   services.gate = createGate(services);
@@ -132,20 +133,24 @@ test("a page from elsewhere can't act as the streamer", async () => {
   expect(services.shell.send).not.toHaveBeenCalled();
 });
 
-test('signing out ends every session, and the shell hears of it after the browser has its answer', async () => {
+test('signing out ends every session and forgets the viewers; the shell hears of it after the browser has its answer', async () => {
   const { services, request, signIn, connect } = await start();
+  vi.mocked(services.db.deleteViewerStats).mockImplementation(() => {
+    throw new Error('disk full');
+  });
   const cookie = await signIn();
   const otherBrowser = await signIn();
 
   const answer = await request('/logout', { headers: { cookie } });
   expect([answer.status, answer.headers.get('location')]).toEqual([302, '/']);
+  expect(services.db.deleteViewerStats).toHaveBeenCalledOnce();
   await vi.waitFor(() => expect(services.shell.send).toHaveBeenCalledExactlyOnceWith({ type: 'logout' }));
 
   expect((await request('/', { headers: { cookie: otherBrowser } })).status).toBe(401);
   await expect(connect({}, { cookie: otherBrowser })).rejects.toThrow('Authentication required');
 });
 
-test('the profile is stored with the TikTok id in its canonical form and the Minecraft name as typed', async () => {
+test('the profile is stored with the TikTok id in its canonical form, and the new player is looked for at once', async () => {
   const { services, request } = await start();
   const response = await request('/api/streamer/profile', {
     method: 'POST',
@@ -154,6 +159,7 @@ test('the profile is stored with the TikTok id in its canonical form and the Min
   });
   expect(await response.json()).toEqual({ success: true });
   expect(services.db.updateStreamerProfile).toHaveBeenCalledWith(ACCOUNT, 'plume', 'Plume_MC');
+  expect(services.player.resolveNow).toHaveBeenCalledAfter(vi.mocked(services.player.syncPlayerResolverTarget));
 });
 
 test('sessions end after a day, and those that nobody asks for again are let go', () => {

@@ -1,16 +1,52 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express } from 'express';
+import { numberOr } from '../../rules/values.ts';
 import type { Services } from '../services.ts';
 
 /** A plain page for everything that works, in the editor's place until there is one. */
-export function mountControlPage(app: Express, services: Pick<Services, 'config' | 'db' | 'gate'>): void {
+export function mountControlPage(
+  app: Express,
+  services: Pick<Services, 'config' | 'connections' | 'db' | 'gate' | 'overlayData' | 'testSends'>,
+): void {
   app.get(['/', '/web-editor'], services.gate.requireAuth, (request, response) => {
     const { streamerId } = request.session;
     const profile = streamerId === undefined ? null : services.db.getStreamerProfile(streamerId);
     // It stands in a script element, which nothing but a "<" can end.
-    const saved = JSON.stringify(profile ?? {}).replaceAll('<', '\\u003c');
+    const saved = { ...profile, setId: services.overlayData.resolveOverlaySetId() };
+    const json = JSON.stringify(saved).replaceAll('<', '\\u003c');
     const page = readFileSync(join(services.config.PROGRAM_DIR, 'views', 'control.html'), 'utf8');
-    response.type('html').send(page.replace('"{saved}"', () => saved));
+    response.type('html').send(page.replace('"{saved}"', () => json));
+  });
+
+  // Rules answer events only while their set is live. With no platform connected, the set that is open on the page is
+  // live for the length of this one event.
+  app.post('/api/control/test-send', services.gate.requireAuth, async (request, response) => {
+    const { streamerId = 0 } = request.session;
+    const username = services.db.getUserByStreamerId(streamerId)?.username ?? '';
+    const { kind, setId } = request.body ?? {};
+    const { connections } = services.connections;
+    const standIn = { tiktokLive: null, setId: numberOr(setId, null), platform: 'tiktok' } as const;
+    let error = '';
+    if (!connections.has(username)) {
+      // The overlays show this set before, during and after.
+      services.db.setSetting('overlay_active_set_id', standIn.setId);
+      connections.set(username, standIn);
+    }
+    try {
+      await services.testSends.testSend(
+        { kind, setId },
+        {
+          username,
+          tell() {},
+          blocked({ runningSetName }) {
+            error = `いま起動中のサーバーは別セット「${runningSetName}」です`;
+          },
+        },
+      );
+    } finally {
+      if (connections.get(username) === standIn) connections.delete(username);
+    }
+    response.json(error ? { success: false, error } : { success: true });
   });
 }

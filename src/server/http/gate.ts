@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express, RequestHandler } from 'express';
 import { normalizeTiktokId } from '../../rules/tiktok-id.ts';
-import { errorText } from '../lib/guard.ts';
+import { errorText, guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 import { requestOrigin } from './request-origin.ts';
 
@@ -64,7 +64,10 @@ export function authErrorHtml(config: Pick<Services['config'], 'AUTH_UI_LANG' | 
   }
 }
 
-export function mountGate(app: Express, services: Pick<Services, 'config' | 'db' | 'gate' | 'shell'>): void {
+export function mountGate(
+  app: Express,
+  services: Pick<Services, 'config' | 'db' | 'gate' | 'log' | 'player' | 'shell'>,
+): void {
   app.get('/logout', (request, response) => {
     if (requestOrigin(request.headers, services.config.HTTP_PORT) !== 'own') {
       response.sendStatus(403);
@@ -73,6 +76,12 @@ export function mountGate(app: Express, services: Pick<Services, 'config' | 'db'
     services.gate.close();
     // The device token goes for the whole machine, so every browser's session ends with it.
     request.sessionStore.clear?.();
+    try {
+      // Whoever signs in next must not see these viewers' names and pictures.
+      services.db.deleteViewerStats();
+    } catch {
+      // Signing out matters more.
+    }
     // The shell ends this process at once: not before the browser has its answer, or has gone away.
     response.once('close', () => services.shell.send({ type: 'logout' }));
     response.redirect('/');
@@ -87,5 +96,10 @@ export function mountGate(app: Express, services: Pick<Services, 'config' | 'db'
     const { tiktokId, minecraftUsername } = request.body ?? {};
     services.db.updateStreamerProfile(streamerId, normalizeTiktokId(tiktokId), minecraftUsername);
     response.json({ success: true });
+    // The next gift needs the new player, not the next regular look at who is online.
+    guard(services.log, 'mc', () => {
+      services.player.syncPlayerResolverTarget();
+      services.player.resolveNow();
+    });
   });
 }

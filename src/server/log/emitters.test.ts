@@ -7,11 +7,13 @@ const log = vi.fn();
 const warn = vi.fn();
 const send = vi.fn();
 const getUser = vi.fn((name: string) => (name === 'local-user' ? { streamerId: 7 } : null));
+const pages = [7, 7, 8].map((streamerId) => ({ streamerId, socket: { emit: vi.fn() } }));
+const getStreamerData = (streamerId: number) => (streamerId === 7 ? { username: 'local-user' } : null);
 const editorLog = createEditorLog();
 const emitters = createEmitters({
   log: { log, warn },
-  db: { getUser },
-  realtime: { send },
+  db: { getUser, getStreamerData },
+  realtime: { send, signedIn: () => pages },
   editorLog,
 } as unknown as Services);
 
@@ -52,6 +54,15 @@ test('a sound is sent complete: no address is null, no volume is 100, volume 0 s
     ['streamer:7', 'playAudio', { url: null, file: '/action-files/a.mp3', volume: 100 }],
     ['streamer:7', 'playAudio', { url: 'https://site.example/b.mp3', file: null, volume: 0 }],
   ]);
+});
+
+test('each signed-in page gets the data of its own account, and a broken page costs the others nothing', () => {
+  pages[0]?.socket.emit.mockImplementationOnce(() => {
+    throw new Error('closed');
+  });
+  emitters.emitSettings();
+  expect(pages[1]?.socket.emit).toHaveBeenCalledExactlyOnceWith('streamerUpdate', { username: 'local-user' });
+  expect(pages[2]?.socket.emit).not.toHaveBeenCalled();
 });
 
 test('the same console failure is written once a minute, with the number left out', () => {

@@ -10,6 +10,8 @@ export interface Emitters {
   emitLog(message: string, username?: string): void;
   /** Plays an action's sound on the streamer's PC. `isTest`: the streamer pressed the action's test button. */
   emitPlayAudio(username: string, audio: ActionSound | null | undefined, isTest?: boolean): void;
+  /** Shows every signed-in page its account's sets and flags as they now are. */
+  emitSettings(): void;
   /** Writes a failure of the Minecraft console, at most once a minute for each code. */
   rconLogThrottled(line: string, code: string): void;
 }
@@ -48,6 +50,15 @@ export function createEmitters(services: Pick<Services, 'db' | 'editorLog' | 'lo
         file: audio.file || null,
         volume: audio.volume ?? 100,
       });
+    },
+
+    emitSettings() {
+      for (const { socket, streamerId } of services.realtime.signedIn()) {
+        guard(services.log, 'ui', () => {
+          const data = streamerId && services.db.getStreamerData(streamerId);
+          if (data) socket.emit('streamerUpdate', data);
+        });
+      }
     },
 
     rconLogThrottled(line, code) {

@@ -28,15 +28,18 @@ const NOTHING = 200;
 /** A reply comes in pieces of so many characters. */
 const FULL_PIECE = 4096;
 const HEAD = 12;
-/** What the length counts besides the text. */
+/** What the length counts besides the text: id, type and the two zero bytes. */
 const FRAME = 10;
 /** A length above this is another program's talk. */
 const LARGEST_PACKET = 65_536;
 
-/** One packet that waits for its answer. */
+/** The one packet that waits for its answer. */
 interface Question {
   id: number;
-  answered(text: Buffer): void;
+  pieces: Buffer[];
+  /** The id of the packet whose answer follows the last piece; 0 while one piece may be all. */
+  endId: number;
+  answered(reply: string): void;
   failed(error: Error): void;
 }
 
@@ -49,36 +52,88 @@ export async function openRconConnection(host: string, password: string): Promis
   let lastId = 0;
   let problem: Error | null = null;
 
-  function ask(type: number, text: string): Promise<Buffer> {
-    return new Promise((answered, failed) => {
-      const id = ++lastId;
-      question = { id, answered, failed };
-      socket.write(packet(id, type, text));
-    });
-  }
+  socket.on('data', (bytes) => {
+    received = received.length > 0 ? Buffer.concat([received, bytes]) : bytes;
+    while (received.length >= HEAD) {
+      const length = received.readInt32LE(0);
+      if (length < FRAME || length > LARGEST_PACKET) {
+        socket.destroy(connectionError('EPROTO', 'Minecraftサーバーの返事ではありません'));
+        return;
+      }
+      if (received.length < length + 4) return;
+      takePacket(received.readInt32LE(4), received.subarray(HEAD, length + 2));
+      received = received.subarray(length + 4);
+    }
+  });
+  socket.on('error', (error) => {
+    problem = error;
+    // Whoever waits for an answer reports it; between two commands nobody does.
+    if (!question) console.error('[rcon error]', error.stack ?? error.message);
+  });
+  socket.on('close', () => question?.failed(problem ?? connectionError('ECONNRESET', '接続が切れました')));
 
-  function takeAnswer(id: number, text: Buffer) {
-    // The id of a refused login is -1.
-    if (!question || (id !== question.id && id !== -1)) return;
-    const { answered, failed } = question;
-    question = null;
-    if (id === -1) failed(new Error('Authentication failed'));
-    else answered(text);
-  }
-
-  /** Fails with the reason that `socket.destroy` got when the time is over. */
-  async function within<T>(limitMs: number, reason: string, work: Promise<T>): Promise<T> {
-    const timer = setTimeout(() => socket.destroy(connectionError('ETIMEDOUT', reason)), limitMs);
-    try {
-      return await work;
-    } finally {
-      clearTimeout(timer);
+  function takePacket(id: number, text: Buffer) {
+    if (!question) return;
+    if (id === -1) {
+      question.failed(new Error('Authentication failed'));
+    } else if (id === question.id) {
+      question.pieces.push(text);
+      if (question.endId) return;
+      if (text.length >= FULL_PIECE) {
+        question.endId = ++lastId;
+        send(question.endId, NOTHING, '');
+      } else {
+        question.answered(text.toString());
+      }
+    } else if (id === question.endId) {
+      question.answered(Buffer.concat(question.pieces).toString());
     }
   }
 
-  async function wholeReply(command: string): Promise<string> {
-    const pieces: Buffer[] = [];
-    let reply = ask(COMMAND, command);
-    ...
+  function send(id: number, type: number, text: string) {
+    const body = Buffer.from(text);
+    const packet = Buffer.alloc(body.length + FRAME + 4);
+    packet.writeInt32LE(body.length + FRAME, 0);
+    packet.writeInt32LE(id, 4);
+    packet.writeInt32LE(type, 8);
+    body.copy(packet, HEAD);
+    socket.write(packet);
   }
+
+  async function ask(type: number, text: string, limitMs: number): Promise<string> {
+    const late = () => socket.destroy(connectionError('ETIMEDOUT', `${limitMs / 1000}秒以内に返事がありませんでした`));
+    const timer = setTimeout(late, limitMs);
+    try {
+      return await new Promise<string>((answered, failed) => {
+        question = { id: ++lastId, pieces: [], endId: 0, answered, failed };
+        send(question.id, type, text);
+      });
+    } finally {
+      clearTimeout(timer);
+      question = null;
+    }
+  }
+
+  try {
+    await ask(LOGIN, password, LOGIN_LIMIT_MS);
+  } catch (error) {
+    socket.destroy();
+    throw error;
+  }
+  return {
+    get open() {
+      return socket.readyState === 'open';
+    },
+    async run(command) {
+      if (Buffer.byteLength(command) > LONGEST_COMMAND) {
+        throw new Error(`コマンドが長すぎます（${LONGEST_COMMAND}バイトまで）`);
+      }
+      return ask(COMMAND, command, REPLY_LIMIT_MS);
+    },
+    close: () => socket.destroy(),
+  };
+}
+
+function connectionError(code: string, message: string): Error {
+  return Object.assign(new Error(message), { code });
 }

@@ -1,0 +1,84 @@
+import type { io as connectTo } from 'socket.io-client';
+import type { LocalOverlayPayload } from '../../rules/overlay-payload.ts';
+import type { Action, ActionSet } from '../../rules/records.ts';
+import { part } from './part.ts';
+
+/** What the page hears and sends on the realtime channel: the sets with their rules, and the numbers on the overlays. */
+
+declare const io: typeof connectTo;
+
+const TRIGGER_WORD: Record<string, string> = {
+  gift: 'ギフト',
+  like: 'いいね',
+  follow: 'フォロー',
+  subscribe: 'サブスク',
+  chat: 'コメント',
+  custom: 'カスタム',
+};
+
+export function showLive(openSet: string): void {
+  const socket = io();
+  const setList = part('set', HTMLSelectElement);
+  let username = '';
+  let sets: ActionSet[] = [];
+
+  const send = (command: string, payload: object) => socket.emit(command, { username, ...payload });
+
+  function showRules() {
+    const set = sets.find(({ id }) => String(id) === setList.value);
+    part('rules').replaceChildren(...(set?.actions ?? []).map(ruleLine));
+  }
+
+  function ruleLine(rule: Action): HTMLElement {
+    const run = element('button', '実行');
+    run.setAttribute('aria-label', `${rule.name}を実行`);
+    run.addEventListener('click', () => send('manualExecute', { actionId: rule.id }));
+    const text = element('p', rule.name || '(名前なし)');
+    text.append(element('small', triggerText(rule)));
+    const line = element('li');
+    line.classList.toggle('off', !rule.enabled);
+    line.append(text, run);
+    return line;
+  }
+
+  socket.on('streamerUpdate', (data: { username: string; sets: ActionSet[] }) => {
+    ({ username, sets } = data);
+    const chosen = setList.value || openSet;
+    setList.replaceChildren(...sets.map(({ id, name }) => new Option(name, String(id), false, String(id) === chosen)));
+    showRules();
+  });
+  setList.addEventListener('change', showRules);
+
+  socket.on('overlay:update', ({ metrics, settings }: LocalOverlayPayload) => {
+    const shown: Record<string, number | null> = { ...metrics, goalCurrent: metrics.goalCurrent ?? settings.winGoal };
+    for (const number of document.querySelectorAll<HTMLElement>('[data-number]')) {
+      number.textContent = String(shown[number.dataset.number ?? ''] ?? 0);
+    }
+  });
+
+  socket.on('log', (message: string) => {
+    part('heard').textContent = message;
+  });
+
+  socket.on('execBlocked', ({ runningSetName, actionSetName, replay }) => {
+    const question = `いま起動中のサーバーは別セット「${runningSetName}」です。「${actionSetName}」の演出をこのまま実行しますか？`;
+    if (confirm(question)) send('manualExecute', { ...replay, bypass: true });
+  });
+
+  for (const button of document.querySelectorAll<HTMLElement>('[data-command]')) {
+    const { command = '', payload = '{}' } = button.dataset;
+    button.addEventListener('click', () => send(command, JSON.parse(payload)));
+  }
+}
+
+function triggerText({ enabled, triggerType, triggerData }: Action): string {
+  const { giftName, keyword, threshold, count } = triggerData;
+  const detail = giftName || keyword || (threshold && `${threshold}コイン`) || count || '';
+  return [TRIGGER_WORD[triggerType] ?? triggerType, detail, enabled ? '' : 'オフ'].filter(Boolean).join(' ・ ');
+}
+
+function element(name: string, text = ''): HTMLElement {
+  const made = document.createElement(name);
+  made.textContent = text;
+  return made;
+}

@@ -1,0 +1,51 @@
+import {
+  MY_SCREEN_SLOTS,
+  normalizeAccountOverlaySettings,
+  normalizeMyScreen,
+  normalizeMyScreens,
+  normalizeRankings,
+} from '../../rules/account-overlay.ts';
+import type { AccountOverlaySettings } from '../../rules/records.ts';
+import { parseRecord } from './columns.ts';
+import type { Connection } from './connection.ts';
+
+/** The looks of the rankings and the five screens that the streamer lays out, the same for every set. */
+export interface AccountOverlay {
+  MY_SCREEN_SLOTS: number;
+  normalizeAccountOverlaySettings: typeof normalizeAccountOverlaySettings;
+  normalizeRankings: typeof normalizeRankings;
+  normalizeMyScreen: typeof normalizeMyScreen;
+  normalizeMyScreens: typeof normalizeMyScreens;
+  /** Always complete. Without an account, or one that has stored nothing, those of the first account that has. */
+  getAccountOverlaySettings(streamerId?: number | null): AccountOverlaySettings;
+  /** Replaces the whole record and gives it as stored; null, and nothing stored, without an account. */
+  setAccountOverlaySettings(streamerId: number | null | undefined, settings: unknown): AccountOverlaySettings | null;
+}
+
+export function createAccountOverlay(connection: Connection): AccountOverlay {
+  const read = connection
+    .prepare<[number | null], string>(
+      'SELECT settings FROM account_overlay_settings ORDER BY streamer_id IS ? DESC, streamer_id LIMIT 1',
+    )
+    .pluck();
+  const write = connection.prepare<[number, string]>(
+    `INSERT INTO account_overlay_settings (streamer_id, settings) VALUES (?, ?)
+     ON CONFLICT (streamer_id) DO UPDATE SET settings = excluded.settings, updated_at = excluded.updated_at`,
+  );
+  return {
+    MY_SCREEN_SLOTS,
+    normalizeAccountOverlaySettings,
+    normalizeRankings,
+    normalizeMyScreen,
+    normalizeMyScreens,
+    getAccountOverlaySettings(streamerId = null) {
+      return normalizeAccountOverlaySettings(parseRecord(read.get(streamerId) ?? ''));
+    },
+    setAccountOverlaySettings(streamerId, settings) {
+      if (streamerId === null || streamerId === undefined) return null;
+      const record = normalizeAccountOverlaySettings(settings);
+      write.run(streamerId, JSON.stringify(record));
+      return record;
+    },
+  };
+}

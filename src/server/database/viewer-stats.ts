@@ -1,0 +1,104 @@
+import { numberOr } from '../../rules/values.ts';
+import { textOrNull } from './columns.ts';
+import type { Connection } from './connection.ts';
+
+/**
+ * What each viewer has sent in this live broadcast: the only place of these totals, and all that the rankings show.
+ * Viewers are known by the platform's id as text. An event whose viewer is not known counts for nobody.
+ */
+export interface ViewerStats {
+  /** Adds coins. */
+  addViewerGift: AddToViewer;
+  addViewerLike: AddToViewer;
+  addViewerComment: AddToViewer;
+  getViewerStatsAll(): ViewerRow[];
+  /** The leading viewers of a metric, without those who have nothing of it. */
+  getTopViewers(count: unknown, metric?: unknown): ViewerRow[];
+  deleteViewerStats(): void;
+  /** Sets one total of every viewer to 0 and forgets the viewers who then have none. */
+  zeroViewerMetric(metric?: unknown): void;
+}
+
+/** An event without a nickname clears the stored one; one without a picture keeps it, since comments often have none. */
+type AddToViewer = (viewerId: unknown, nickname: unknown, avatarUrl: unknown, amount: unknown) => void;
+
+export interface ViewerRow {
+  viewer_id: string;
+  nickname: string | null;
+  avatar_url: string | null;
+  gift_total: number;
+  like_total: number;
+  comment_total: number;
+}
+
+export function createViewerStats(connection: Connection): ViewerStats {
+  const stmts = prepareStatements(connection);
+
+  const adder =
+    (metric: Metric): AddToViewer =>
+    (viewerId, nickname, avatarUrl, amount) => {
+      const key = textOrNull(viewerId);
+      const added = numberOr(amount, 0);
+      if (key && added > 0) stmts?.[metric].add.run(key, textOrNull(nickname), textOrNull(avatarUrl), added);
+    };
+
+  return {
+    addViewerGift: adder('gift'),
+    addViewerLike: adder('like'),
+    addViewerComment: adder('comment'),
+    getViewerStatsAll: () => stmts?.all.all() ?? [],
+    getTopViewers(count, metric) {
+      // SQLite refuses a limit that is not a whole number of its own range.
+      const limit = Math.floor(Math.min(Number(count), Number.MAX_SAFE_INTEGER));
+      return limit > 0 ? (stmts?.[metricOf(metric)].top.all(limit) ?? []) : [];
+    },
+    deleteViewerStats() {
+      stmts?.deleteAll.run();
+    },
+    zeroViewerMetric(metric) {
+      stmts?.[metricOf(metric)].zero();
+    },
+  };
+}
+
+type Metric = 'gift' | 'like' | 'comment';
+
+function metricOf(value: unknown): Metric {
+  return value === 'like' || value === 'comment' ? value : 'gift';
+}
+
+/** Without the table there are no rankings, but everything else works. */
+function prepareStatements(connection: Connection) {
+  try {
+    const deleteEmpty = connection.prepare(
+      'DELETE FROM viewer_stats WHERE gift_total = 0 AND like_total = 0 AND comment_total = 0',
+    );
+    const forTotal = (total: `${Metric}_total`) => {
+      const zeroAll = connection.prepare(`UPDATE viewer_stats SET ${total} = 0 WHERE ${total} <> 0`);
+      return {
+        add: connection.prepare<[string, string | null, string | null, number]>(
+          `INSERT INTO viewer_stats (viewer_id, nickname, avatar_url, ${total}) VALUES (?, ?, ?, ?)
+           ON CONFLICT (viewer_id) DO UPDATE SET ${total} = ${total} + excluded.${total},
+             nickname = excluded.nickname, avatar_url = coalesce(excluded.avatar_url, avatar_url)`,
+        ),
+        top: connection.prepare<[number], ViewerRow>(
+          `SELECT * FROM viewer_stats WHERE ${total} <> 0 ORDER BY ${total} DESC, viewer_id LIMIT ?`,
+        ),
+        zero: connection.transaction(() => {
+          zeroAll.run();
+          deleteEmpty.run();
+        }),
+      };
+    };
+    return {
+      gift: forTotal('gift_total'),
+      like: forTotal('like_total'),
+      comment: forTotal('comment_total'),
+      all: connection.prepare<[], ViewerRow>('SELECT * FROM viewer_stats ORDER BY gift_total DESC, viewer_id'),
+      deleteAll: connection.prepare('DELETE FROM viewer_stats'),
+    };
+  } catch (error) {
+    console.error('[viewer-stats] prepare に失敗:', error);
+    return null;
+  }
+}

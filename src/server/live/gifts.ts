@@ -1,0 +1,191 @@
+import type { FlatEvent } from '../../rules/flat-event.ts';
+import type { OverlayGift } from '../../rules/overlay-feed.ts';
+import { comboFinalCount } from '../../rules/trigger-match.ts';
+import { numberOr } from '../../rules/values.ts';
+import { guard } from '../lib/guard.ts';
+import type { Services } from '../services.ts';
+import { appTriggerData, celebrateInGame, runRules } from './run-rules.ts';
+import { createStreakCounts } from './streak-counts.ts';
+import { viewerKey, viewerName, viewerPayload } from './viewer.ts';
+
+/** The one entry for a gift from any platform. Every gift of a streak counts once, whatever order its events take. */
+export interface Gifts {
+  /** `setId`: the set whose multiplier and coin rules count for this gift. */
+  handleGiftEvent(username: string, setId: number | null, event: FlatEvent): void;
+}
+
+/** The gifts of one event that were not counted before. */
+interface NewGifts {
+  count: number;
+  /** Of the whole streak so far; of a single gift, the same as `count`. */
+  total: number;
+  /** For the streamer's log and the session log. */
+  shown: string;
+  what: string;
+}
+
+export function createGifts(
+  services: Pick<
+    Services,
+    | 'account'
+    | 'coins'
+    | 'db'
+    | 'emitters'
+    | 'execute'
+    | 'feed'
+    | 'gameTexts'
+    | 'log'
+    | 'overlayPush'
+    | 'realtime'
+    | 'relay'
+    | 'screenEffects'
+  >,
+): Gifts {
+  const streaks = createStreakCounts();
+
+  function countProgress(event: FlatEvent): NewGifts | null {
+    const { giftName = '' } = event;
+    const count = streaks.countProgress(event);
+    if (count === null) return null;
+    const total = numberOr(event.repeatCount, 0);
+    return {
+      count,
+      total,
+      shown: `${giftName} × ${total}（+${count}）（${senderInLog(event)}）`,
+      what: `gift「${giftName}」+${count}（連投中 計${total}）`,
+    };
+  }
+
+  function countFinal(event: FlatEvent): NewGifts | null {
+    const { giftName = '', amountNote } = event;
+    const total = comboFinalCount(event.repeatCount);
+    let count: number | null = total;
+    let isRest = false;
+    // Only a streak's own end may close it: a single gift can come with the same key.
+    if (isStreak(event)) {
+      const end = streaks.countEnd(event);
+      ({ count, isRest } = end);
+      if (end.looksDoubled) warnOfDouble(event, total);
+    }
+    if (count === null) return null;
+    const sender = senderInLog(event);
+    return {
+      count,
+      total,
+      shown: isRest
+        ? `${giftName} × ${total}（確定で残り+${count}）（${sender}）`
+        : `${giftName} × ${count}（${amountNote ? `${sender}・${amountNote}` : sender}）`,
+      what: `gift「${giftName}」×${count}`,
+    };
+  }
+
+  function warnOfDouble({ giftName = '', groupId }: FlatEvent, total: number) {
+    guard(services.log, 'gift', () =>
+      services.emitters.emitLog(`⚠️ 連投の確定が二重に届いた疑い（${giftName} 総数=${total}）＝数えは従来どおり続行`),
+    );
+    services.log.log('gift', `combo-dup? name=${giftName} total=${total} group=${groupId}`);
+  }
+
+  /** What each gift counts for rules, coins and ranking. One that starts a multiplier doesn't get it itself. */
+  function factorsOf(setId: number | null) {
+    const factors = { action: 1, coin: 1, ranking: 1 };
+    guard(services.log, 'multiplier', () => {
+      const multiplier = services.coins.getGiftMultiplierState(setId);
+      if (!multiplier) return;
+      for (const target of ['action', 'coin', 'ranking'] as const) {
+        if (multiplier.targets[target]) factors[target] = multiplier.factor;
+      }
+    });
+    return factors;
+  }
+
+  /** Shows the gift to the member site and to the overlays here. */
+  function relayGiftReceived(event: FlatEvent, count: number) {
+    const { giftName = '', uniqueId = '', giftPictureUrl, profilePictureUrl } = event;
+    const imageUrl = giftPictureUrl || '';
+    const nickname = viewerName(event);
+    const test = event.__qvrTest && ({ test: true } as const);
+    guard(services.log, 'overlay-relay', () =>
+      services.relay?.relayEvent('gift:received', {
+        giftName,
+        giftId: event.giftId ?? '',
+        imageUrl,
+        diamondCount: priceOf(event),
+        count,
+        scColorArgb: event.scColorArgb ?? 0,
+        currency: event.currency ?? '',
+        amountText: event.amountText ?? '',
+        at: Date.now(),
+        ...viewerPayload(event),
+        nickname,
+        ...test,
+      }),
+    );
+    guard(services.log, 'live', () => {
+      const { LOCAL_STREAMER_ID } = services.account;
+      if (LOCAL_STREAMER_ID === null) return;
+      const band = {
+        giftName,
+        imageUrl,
+        count,
+        nickname,
+        uniqueId,
+        profilePictureUrl: profilePictureUrl || '',
+        ...test,
+      };
+      services.realtime.send(`streamer:${LOCAL_STREAMER_ID}`, 'overlay:gift', band satisfies OverlayGift);
+    });
+  }
+
+  return {
+    handleGiftEvent(username, setId, event) {
+      const { log } = services;
+      const { giftName = '', repeatCount, repeatEnd, platform } = event;
+      log.debug(
+        'gift',
+        `name=${giftName} id=${event.giftId} repeat=${repeatCount} type=${event.giftType} repeatEnd=${repeatEnd} uid=${event.uniqueId}`,
+      );
+      const price = priceOf(event);
+      const goesOn = isStreak(event) && !repeatEnd;
+      if (!goesOn) {
+        // One line for a streak, with all of it, even when its end brings nothing new.
+        const total = comboFinalCount(repeatCount);
+        guard(log, 'mc', () =>
+          services.gameTexts.showGiftChat(username, viewerName(event), giftName, total, price * total, platform),
+        );
+      }
+
+      const gifts = goesOn ? countProgress(event) : countFinal(event);
+      if (!gifts) return;
+      const { count, total, shown, what } = gifts;
+      guard(log, 'gift', () => services.feed.liveLog('🎁', platform, `ギフト: ${shown}`, username));
+
+      const factors = factorsOf(setId);
+      const data = appTriggerData('gift', event, count, { actFactor: factors.action });
+      const matched = runRules(services, username, 'gift', data, what);
+      guard(log, 'gift', () => services.coins.addCoinTotal(event, price * count * factors.coin));
+      // Right after the coins, for these compare the totals before and after this very gift.
+      guard(log, 'gift', () => services.coins.checkCoinCumulative(username, setId, Boolean(event.__qvrTest)));
+      guard(log, 'effects', () => services.screenEffects.fireLiveEffects(username, 'gift', event, data, count, true));
+      guard(log, 'gift', () => {
+        const { nickname, profilePictureUrl } = event;
+        services.db.addViewerGift(viewerKey(event), nickname, profilePictureUrl, price * count * factors.ranking);
+      });
+      guard(log, 'live', () => services.overlayPush.relayNotify());
+      relayGiftReceived(event, count);
+      celebrateInGame(services, username, matched, event, ({ name }) => `${name} ×${total}`);
+    },
+  };
+}
+
+function isStreak(event: FlatEvent): boolean {
+  return event.giftType === 1;
+}
+
+function priceOf(event: FlatEvent): number {
+  return numberOr(event.diamondCount, 0);
+}
+
+function senderInLog(event: FlatEvent): string {
+  return viewerName(event) || '視聴者';
+}

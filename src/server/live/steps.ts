@@ -1,0 +1,245 @@
+import type { Step, Steps } from '../../rules/records.ts';
+import { stepIntervalMs, stepRepeat } from '../../rules/steps.ts';
+import { textOf } from '../../rules/text.ts';
+import type { MultiplierTargets } from '../../rules/trigger-match.ts';
+import { clamp, numberOr } from '../../rules/values.ts';
+import { guard } from '../lib/guard.ts';
+import { sleep } from '../lib/sleep.ts';
+import type { GameEvent, Services } from '../services.ts';
+import { createTurns } from './turns.ts';
+
+/** Runs a rule's steps in order, `times` passes with a pause between them. No device that fails stops a run. */
+export interface StepRunners {
+  /** Steps for Minecraft, PC games and the stream's own numbers, whatever target they name. */
+  runMinecraftSteps(steps: Steps, times: number, intervalMs: number, run: StepRun): Promise<void>;
+  /** Steps that each name the device they are for. */
+  runMixSteps(steps: Steps, times: number, intervalMs: number, run: StepRun): Promise<void>;
+  /** The command as the game gets it: with the names filled in, run at the player's place. */
+  fillCommand(command: string, playerName: string, run: Pick<StepRun, 'viewerName' | 'viewerHandle'>): string;
+}
+
+/** Who and what set the steps off. */
+export interface StepRun extends GameEvent {
+  username: string;
+  /** The player confirmed on the server; without one no Minecraft command is sent. */
+  playerName: string | null;
+  setId: number | null;
+  viewerHandle: string;
+  /** Gifts that set the rule off; 1 when left out. */
+  units?: number;
+  /** How many results of wheels and gachas in a row led to this run. */
+  outcomeDepth?: number;
+  /** What isn't a viewer's doing: a test event, or the streamer trying the rule by hand. */
+  trial?: 'event' | 'hand' | undefined;
+}
+
+/** Hits lead to rules that may spin again: after this many in a row, a spin brings none. */
+const DEEPEST_HITS = 2;
+
+const MULT_TARGET_JA: readonly [keyof MultiplierTargets, string][] = [
+  ['action', '演出'],
+  ['coin', 'コイン'],
+  ['ranking', 'ランキング'],
+];
+
+export function createStepRunners(
+  services: Pick<
+    Services,
+    | 'coins'
+    | 'emitters'
+    | 'gameSend'
+    | 'gameTexts'
+    | 'log'
+    | 'metrics'
+    | 'pavlok'
+    | 'rcon'
+    | 'relay'
+    | 'roblox'
+    | 'roulettes'
+    | 'switchbot'
+  >,
+): StepRunners {
+  const nextTurn = createTurns();
+
+  /** The pause stands between the rounds, not after the last. */
+  async function repeat(times: number, intervalMs: number, round: (isFirst: boolean) => Promise<unknown>) {
+    for (let n = 1; n <= times; n++) {
+      await round(n === 1);
+      if (n < times && intervalMs > 0) await sleep(intervalMs);
+      else await nextTurn();
+    }
+  }
+
+  function runSteps(
+    steps: Steps,
+    times: number,
+    intervalMs: number,
+    runStep: (step: Step, isFirstPass: boolean) => unknown,
+  ): Promise<void> {
+    return repeat(times, intervalMs, async (isFirstPass) => {
+      for (const step of steps) {
+        if (step) await runStep(step, isFirstPass);
+        await nextTurn();
+      }
+    });
+  }
+
+  /** Waits, and changes of what the stream counts and shows. False for every other kind of step. */
+  async function runOwnStep(step: Step, isFirstPass: boolean, run: StepRun): Promise<boolean> {
+    switch (step.type) {
+      case 'wait':
+        await sleep(Math.round(clamp(numberOr(step.sec, 0), 0.1, 3600) * 1000));
+        return true;
+      case 'goal':
+      case 'win':
+        if (step.mode !== 'set') {
+          services.metrics.applyCounterDelta(run.setId, step.type, Math.round(numberOr(step.delta, 0)));
+        } else if (isFirstPass) {
+          services.metrics.applyCounterSet(run.setId, step.type, step.value);
+        }
+        return true;
+      case 'roulette':
+        if (isFirstPass) {
+          services.roulettes.spinRoulette(step.rouletteTagId, run.username, step.seconds, Boolean(run.trial));
+        }
+        return true;
+      case 'multiplier':
+        if (isFirstPass) startMultiplier(step, run);
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  function startMultiplier(step: Step, { setId, username }: StepRun) {
+    const started = services.coins.startGiftMultiplier(setId, step.factor, step.seconds, step.targets);
+    if (!started) return;
+    const seconds = Math.round((started.untilTs - Date.now()) / 1000);
+    const targets = MULT_TARGET_JA.filter(([target]) => started.targets[target]).map(([, word]) => word);
+    services.emitters.emitLog(
+      `✖️ ギフト倍率 ×${started.factor} を約${seconds}秒 開始（対象: ${targets.join('・') || 'なし'}）`,
+      username,
+    );
+  }
+
+  async function runGame(step: Step, run: StepRun) {
+    // The member site sends to browser games itself.
+    if (step.web === true) return;
+    const log = (line: string) => services.emitters.emitLog(line, run.username);
+    await repeat(stepRepeat(step), stepIntervalMs(step), () => services.gameSend.runGameStep(step, run, log));
+  }
+
+  async function runCommand(step: Step, run: StepRun, tellNoPlayer: () => void) {
+    const text = textOf(step.command ?? '').trim();
+    if (!text) return;
+    if (!run.playerName) {
+      tellNoPlayer();
+      return;
+    }
+    const command = runners.fillCommand(text, run.playerName, run);
+    await repeat(stepRepeat(step), stepIntervalMs(step), () =>
+      services.rcon.sendViaRcon([command], 1, 0, run.username),
+    );
+  }
+
+  /** Says once in a run that nobody is there to run commands at. */
+  function noPlayerNotice(run: StepRun, message: string): () => void {
+    let told = false;
+    return () => {
+      if (!told) services.emitters.emitLog(message, run.username);
+      told = true;
+    };
+  }
+
+  function relay(event: string, payload: object) {
+    guard(services.log, 'trigger', () => services.relay?.relayEvent(event, payload));
+  }
+
+  /** The member site draws it, spins it and sends a hit back together with `ctx`. */
+  function relaySpin(step: Step, run: StepRun) {
+    const { setId, username, viewerName, viewerHandle, viewerIcon = '', outcomeDepth = 0 } = run;
+    relay(`${step.type}:fire`, {
+      tpl: step.tpl,
+      test: Boolean(run.trial),
+      who: viewerName,
+      face: viewerIcon,
+      ...(Array.isArray(step.hits) && outcomeDepth <= DEEPEST_HITS && { hits: step.hits }),
+      ctx: { depth: outcomeDepth, setId, username, viewerName, viewerHandle, viewerIcon },
+    });
+  }
+
+  const runners: StepRunners = {
+    runMinecraftSteps(steps, times, intervalMs, run) {
+      const tellNoPlayer = noPlayerNotice(
+        run,
+        '⚠️ 対象プレイヤーが未確定のため Minecraft コマンドをスキップしました（ルーレット/倍率/goal/win は実行します）',
+      );
+      return runSteps(steps, times, intervalMs, async (step, isFirstPass) => {
+        if (await runOwnStep(step, isFirstPass, run)) return;
+        await (step.type === 'game' ? runGame(step, run) : runCommand(step, run, tellNoPlayer));
+      });
+    },
+
+    runMixSteps(steps, times, intervalMs, run) {
+      const tellNoPlayer = noPlayerNotice(
+        run,
+        '⚠️ 対象プレイヤーが未確定のため Minecraft コマンドをスキップしました（ほかの手順は実行します）',
+      );
+      const test = run.trial === 'hand';
+      const runSwitchbot = (step: Step) =>
+        services.switchbot?.runSwitchbotSteps([step], 1, 0, { test }) ?? logSkipped(services.log, 'SwitchBot');
+      let units = run.units ?? 1;
+      return runSteps(steps, times, intervalMs, async (step, isFirstPass) => {
+        if (await runOwnStep(step, isFirstPass, run)) return;
+        const target = step.target || null;
+        switch (step.type) {
+          case 'command':
+            if (!target || target === 'minecraft') return runCommand(step, run, tellNoPlayer);
+            if (target === 'switchbot') return runSwitchbot(step);
+            return;
+          case 'scene':
+            if (target === 'switchbot') return runSwitchbot(step);
+            return;
+          case 'game':
+            if (!target || target === 'game') return runGame(step, run);
+            return;
+          case 'pavlok':
+            if (target && target !== 'pavlok') return;
+            return services.pavlok?.runPavlokSteps([step], 1, 0, run.username) ?? logSkipped(services.log, 'Pavlok');
+          case 'roblox':
+            if (target !== 'roblox') return;
+            await services.roblox.runRobloxSteps([step], 1, 0, { test, label: run.actionName ?? '', units });
+            // The whole run counts its gifts once.
+            units = 0;
+            return;
+          case 'captcha':
+            relay('captcha:fire', {
+              test: Boolean(run.trial),
+              card: step.card === 'captcha-icon' ? 'captcha-icon' : 'captcha',
+              who: run.viewerName,
+              face: run.viewerIcon ?? '',
+              handle: run.viewerHandle,
+            });
+            return;
+          case 'wheel':
+          case 'gacha':
+            relaySpin(step, run);
+            return;
+        }
+      });
+    },
+
+    fillCommand(command, playerName, { viewerName, viewerHandle }) {
+      const text = command
+        .replaceAll('{player}', () => playerName)
+        .replaceAll('{viewer}', () => services.gameTexts.mcSafeCmdName(viewerName, viewerHandle));
+      return services.rcon.wrapAtPlayer(text, playerName);
+    },
+  };
+  return runners;
+}
+
+/** For a device that the program can't drive yet. */
+export function logSkipped(log: Pick<Services['log'], 'log'>, device: string): void {
+  log.log('trigger', `${device} はまだ動かせないため、手順を飛ばしました`);
+}

@@ -1,0 +1,79 @@
+import type { FlatEvent } from '../../rules/flat-event.ts';
+import { comboDelta, comboFinalLooksDuplicate, comboFinalRest } from '../../rules/trigger-match.ts';
+import { numberOr } from '../../rules/values.ts';
+import { viewerKey } from './viewer.ts';
+
+/** Remembers how far each running streak is counted, so that every gift of it counts once. */
+export interface StreakCounts {
+  /** The gifts that are new with this running total; null when there are none. */
+  countProgress(event: FlatEvent): number | null;
+  /** Closes the streak. */
+  countEnd(event: FlatEvent): StreakEnd;
+}
+
+export interface StreakEnd {
+  /** The gifts that weren't counted yet; null when there are none. */
+  count: number | null;
+  /** Some of the streak was counted before its end. */
+  isRest: boolean;
+  /** Another end with this total came a moment ago. It counts all the same. */
+  looksDoubled: boolean;
+}
+
+/** A streak whose end was lost must not swallow the next one with its key. */
+const IDLE_MS = 10 * 60_000;
+const IDLE_WITHOUT_KEY_MS = 30_000;
+const END_SEEN_MS = 60_000;
+
+type Counts = Map<string, { count: number; at: number }>;
+
+export function createStreakCounts(): StreakCounts {
+  /** Gifts already counted, by running streak. */
+  const giftComboLastCount: Counts = new Map();
+  /** Totals of the latest ends. */
+  const giftComboFinalSeen: Counts = new Map();
+
+  function countedOf({ key, idleMs }: Streak): number | null {
+    const counted = giftComboLastCount.get(key);
+    return counted && Date.now() - counted.at < idleMs ? counted.count : null;
+  }
+
+  return {
+    countProgress(event) {
+      const streak = streakOf(event);
+      const added = comboDelta(event.repeatCount, countedOf(streak));
+      if (added !== null) remember(giftComboLastCount, streak.key, numberOr(event.repeatCount, 0), IDLE_MS);
+      return added;
+    },
+    countEnd(event) {
+      const streak = streakOf(event);
+      const { repeatCount } = event;
+      const looksDoubled = comboFinalLooksDuplicate(giftComboFinalSeen.get(streak.key), repeatCount, Date.now());
+      remember(giftComboFinalSeen, streak.key, numberOr(repeatCount, 0), END_SEEN_MS);
+
+      const counted = countedOf(streak);
+      giftComboLastCount.delete(streak.key);
+      return { count: comboFinalRest(repeatCount, counted), isRest: counted !== null, looksDoubled };
+    },
+  };
+}
+
+type Streak = { key: string; idleMs: number };
+
+/** Where the connector has no key, the sender and the gift must do, or one viewer's streak eats another's. */
+function streakOf(event: FlatEvent): Streak {
+  const { groupId, giftId, giftName } = event;
+  if (groupId && groupId !== '0') return { key: groupId, idleMs: IDLE_MS };
+  return { key: `\0${viewerKey(event)}\0${giftId || giftName}`, idleMs: IDLE_WITHOUT_KEY_MS };
+}
+
+/** Keeps the entries in the order of their last change, so that those to forget stand first. */
+function remember(counts: Counts, key: string, count: number, keepMs: number) {
+  const now = Date.now();
+  counts.delete(key);
+  counts.set(key, { count, at: now });
+  for (const [oldest, { at }] of counts) {
+    if (now - at < keepMs) break;
+    counts.delete(oldest);
+  }
+}

@@ -1,0 +1,28 @@
+/** How long the runs of rules together may keep the event loop from everything else. */
+const LONGEST_TURN_MS = 10;
+
+/**
+ * Lets thousands of steps that wait for nothing run without holding up the stream. Await the result between two steps:
+ * when the runs have used up their turn, the caller goes on in a later one, after those who wait already.
+ */
+export function createTurns(): () => Promise<void> {
+  const waiting: (() => void)[] = [];
+  /** When the present turn began; null between turns. */
+  let since: number | null = null;
+
+  function begin() {
+    since = performance.now();
+    setImmediate(() => {
+      since = null;
+      const next = waiting.shift();
+      if (!next) return;
+      begin();
+      next();
+    });
+  }
+
+  return async () => {
+    if (since === null) begin();
+    else if (performance.now() - since >= LONGEST_TURN_MS) await new Promise<void>((resolve) => waiting.push(resolve));
+  };
+}

@@ -1,0 +1,180 @@
+import { guard } from '../lib/guard.ts';
+import type { Services } from '../services.ts';
+import { mcSafeCmdName, mcSanitize } from './clean-text.ts';
+import {
+  BRAND,
+  createTranslation,
+  GOAL_COLORS,
+  mcChatNameBody,
+  mcTextPart,
+  PLATFORM_MARK,
+  type TextPart,
+  TITLE_TIMES,
+} from './wording.ts';
+
+/**
+ * Shows in the game what happens on the stream: chat lines, titles, fireworks. All of it is decoration: nothing here
+ * fails, waits or tells the streamer of a failure.
+ */
+export interface GameTexts {
+  showChat(username: string, viewerName: string, comment: string, platform?: string | null): void;
+  /** `coins`: of all `count` gifts together. */
+  showGiftChat(
+    username: string,
+    senderName: string,
+    giftName: string,
+    count: number,
+    coins: number | null,
+    platform?: string | null,
+  ): void;
+  /** `extra`: how many likes. */
+  showEventChat(
+    username: string,
+    kind: 'like' | 'follow' | 'share' | 'member',
+    viewerName: string,
+    extra?: unknown,
+    platform?: string | null,
+  ): void;
+  showTitle(username: string, title: string, subtitle: string): void;
+  /** One rocket above the streamer's player. */
+  showFirework(username: string): void;
+  showGoalTitle(current: number, goal: number, reached: boolean): void;
+  showClearTitle(): void;
+  /** A viewer's name for `{viewer}` in a command; never empty. Put it in with a replacer function. */
+  mcSafeCmdName(name: string | null | undefined, handle?: string | null): string;
+  /** A fixed Japanese text of the game in the streamer's language. */
+  mcTr(text: string): string;
+}
+
+/** What the game's chat repeats, until the streamer chooses. Likes, shares and arrivals can come in floods. */
+const MCCHAT_DEFAULTS = {
+  enabled: true,
+  comment: true,
+  gift: true,
+  like: false,
+  follow: true,
+  share: false,
+  member: false,
+};
+type ChatSwitch = keyof typeof MCCHAT_DEFAULTS;
+
+const ROCKET =
+  '{LifeTime:25,FireworksItem:{id:"minecraft:firework_rocket",count:1,components:{"minecraft:fireworks":{flight_duration:1,explosions:[{shape:"small_ball",colors:[I;14188952,4312372,14602026,6719955]}]}}}}';
+
+export function createGameTexts(
+  services: Pick<Services, 'config' | 'connections' | 'db' | 'log' | 'player' | 'rcon'>,
+): GameTexts {
+  const mcTr = createTranslation(services);
+
+  function send(commands: string[], username?: string) {
+    void services.rcon.sendViaRcon(commands, 1, 0, username, { silent: true });
+  }
+
+  function isOn(name: ChatSwitch): boolean {
+    const stored = services.db.getSetting(`mcchat_${name}`);
+    return stored === null ? MCCHAT_DEFAULTS[name] : stored === '1';
+  }
+
+  /** One line for every player, when the streamer wants lines of this kind. */
+  function sendMcChat(kind: ChatSwitch, username: string, platform: string | null | undefined, body: () => TextPart[]) {
+    guard(services.log, 'mc', () => {
+      if (!isOn('enabled') || !isOn(kind)) return;
+      const mark = PLATFORM_MARK[platform ?? ''];
+      const dot =
+        mark && services.connections.connectedPlatformCount(username) >= 2 ? [{ text: '●', color: mark }] : [];
+      const line = [...BRAND, ...dot, { text: ' ', color: 'white' }, ...body()];
+      send([`tellraw @a ${JSON.stringify(line)}`], username);
+    });
+  }
+
+  return {
+    mcSafeCmdName,
+    mcTr,
+
+    showChat(username, viewerName, comment, platform) {
+      if (!mcSanitize(comment)) return;
+      sendMcChat('comment', username, platform, () => mcChatNameBody(viewerName, [mcTextPart(comment, 'white')]));
+    },
+
+    showGiftChat(username, senderName, giftName, count, coins, platform) {
+      sendMcChat('gift', username, platform, () =>
+        mcChatNameBody(senderName, [
+          mcTextPart(`${giftName}×${count || 1}`, 'red'),
+          { text: ` (◆${coins || 0})`, color: 'gray' },
+        ]),
+      );
+    },
+
+    showEventChat(username, kind, viewerName, extra, platform) {
+      sendMcChat(kind, username, platform, () => {
+        switch (kind) {
+          case 'like':
+            return mcChatNameBody(viewerName, [mcTextPart(`❤×${Number(extra) || 0}`, 'red')]);
+          case 'follow':
+            return mcChatNameBody(viewerName, [mcTextPart(mcTr('フォローしました'), 'green')]);
+          case 'share':
+            return mcChatNameBody(viewerName, [mcTextPart(mcTr('配信をシェアしました'), 'aqua')]);
+          case 'member': {
+            const grey = 'dark_gray';
+            return mcChatNameBody(viewerName, [mcTextPart(mcTr('視聴に来ました'), grey)], grey, grey);
+          }
+        }
+      });
+    },
+
+    showTitle(username, title, subtitle) {
+      send(titleCommands(bold(oneLine(title), 'red'), bold(oneLine(subtitle), 'yellow')), username);
+    },
+
+    showFirework(username) {
+      guard(services.log, 'mc', () => {
+        const player = services.player.getResolved();
+        if (!player || /["\\]/.test(player) || !services.db.getUser(username)) return;
+        send([`execute at ${player} run summon firework_rocket ~ ~3 ~ ${ROCKET}`], username);
+      });
+    },
+
+    showGoalTitle(current, goal, reached) {
+      const labelColor = reached ? GOAL_COLORS.labelDone : GOAL_COLORS.label;
+      const numberColor = reached ? GOAL_COLORS.numDone : GOAL_COLORS.num;
+      const title = [
+        bold('GOAL ', labelColor),
+        bold(String(current), numberColor),
+        bold('/', GOAL_COLORS.slash),
+        bold(String(goal), numberColor),
+      ];
+      const subtitle = reached
+        ? bold('COMPLETE!', GOAL_COLORS.complete)
+        : bold(`${Math.max(0, goal - current)} TO GO!`, GOAL_COLORS.toGo);
+      send([TITLE_TIMES, ...titleCommands(title, subtitle)]);
+    },
+
+    showClearTitle() {
+      const title = [
+        bold('★ ', '#FFD24D'),
+        bold('C', '#FF5555'),
+        bold('L', '#FFAA00'),
+        bold('E', '#FFEE55'),
+        bold('A', '#55FF55'),
+        bold('R', '#55E0FF'),
+        bold('!', '#FF66CC'),
+        bold(' ★', '#FFD24D'),
+      ];
+      send([TITLE_TIMES, ...titleCommands(title, bold('ALL CLEAR!', '#FFEE55'))]);
+    },
+  };
+}
+
+/** The title comes last: it makes both appear. */
+function titleCommands(title: TextPart | TextPart[], subtitle: TextPart): string[] {
+  return [`title @a subtitle ${JSON.stringify(subtitle)}`, `title @a title ${JSON.stringify(title)}`];
+}
+
+function bold(text: string, color: string): TextPart {
+  return { text, color, bold: true };
+}
+
+/** The game refuses a title with a line break in it. */
+function oneLine(text: string): string {
+  return text.replace(/\p{Cc}/gu, ' ');
+}

@@ -1,0 +1,196 @@
+import { guard } from '../lib/guard.ts';
+import type { Services } from '../services.ts';
+
+/**
+ * Knows the streamer's player as the running server spells the name. One wrong letter, its case included, and a
+ * command misses without an error; so commands that need the player are sent only while a name is confirmed here.
+ */
+export interface Player {
+  /** Null while nobody is confirmed: skip what needs a player then. */
+  getResolved(): string | null;
+  getState(): PlayerState;
+  /**
+   * The name to look for. Another one, apart from letter case, ends the confirmation at once. `username`: whose
+   * pages get the log lines; left out, it stays as it was.
+   */
+  setTarget(name: string | null | undefined, username?: string | null): void;
+  /** Takes the account's Minecraft name as the target, or its user name when it has none. */
+  syncPlayerResolverTarget(): void;
+  /** Asks the server at once, and goes on asking until `stop`. */
+  resolveNow(): void;
+  /** Forgets the confirmation: the server is gone. */
+  stop(): void;
+}
+
+export interface PlayerState {
+  /**
+   * A: online under the very name. B: online, after the letter case was corrected. C: others are online. D: nobody
+   * is, or nothing is known.
+   */
+  code: 'A' | 'B' | 'C' | 'D';
+  resolvedName: string | null;
+  /** In state B the name as the streamer wrote it, else empty. */
+  originalInput: string;
+  /** In state C who is online, else empty. */
+  online: string[];
+}
+
+const SEEK_INTERVAL_MS = 5000;
+const CONFIRM_INTERVAL_MS = 30_000;
+
+export function createPlayer(
+  services: Pick<Services, 'db' | 'emitters' | 'health' | 'log' | 'rcon' | 'realtime'>,
+): Player {
+  let targetName = '';
+  let targetUser: string | null = null;
+  let resolvedName: string | null = null;
+  let code: PlayerState['code'] = 'D';
+  let originalInput = '';
+  let online: string[] = [];
+  /** Who was online when the streamer was last told that the player isn't. */
+  let warnedOf = '';
+  let reported = '';
+
+  let timer: NodeJS.Timeout | undefined;
+  /** The question in flight; a late answer to an earlier one changes nothing. */
+  let asking: symbol | null = null;
+
+  async function poll() {
+    clearTimeout(timer);
+    if (asking) return;
+    const mine = Symbol('question');
+    asking = mine;
+    const players = await queryOnlinePlayers();
+    if (asking !== mine) return;
+    asking = null;
+    // Without an answer everything stays as it is: a busy server is no logout.
+    if (players) evaluate(players);
+    timer = setTimeout(poll, players && resolvedName !== null ? CONFIRM_INTERVAL_MS : SEEK_INTERVAL_MS);
+  }
+
+  /** Null when the server gave no answer. */
+  async function queryOnlinePlayers(): Promise<string[] | null> {
+    const { lines } = await services.rcon.readRconLines(['list'], { quietOk: true });
+    const answer = lines[0];
+    const answered = answer !== undefined && !answer.failed;
+    services.health.healthCountRconList(answered);
+    return answered ? parseListResponse(answer.response) : null;
+  }
+
+  function evaluate(players: string[]) {
+    const wanted = targetName.toLowerCase();
+    const found = players.includes(targetName)
+      ? targetName
+      : players.find((player) => wanted !== '' && player.toLowerCase() === wanted);
+    if (found !== undefined) {
+      confirm(found);
+    } else if (targetName === '' || players.length === 0) {
+      if (targetName !== '' && resolvedName !== null) {
+        tell(`⚠️ 対象プレイヤー「${resolvedName}」がログアウトしました。再確定まで待機します`);
+        warnedOf = '';
+      }
+      show('D');
+    } else {
+      const others = players.toSorted().join(',');
+      if (others !== warnedOf) {
+        tell(
+          `⚠️ 設定されたMC ID「${targetName}」のプレイヤーがサーバーにいません。現在ログイン中: ${players.join(', ')}`,
+        );
+        warnedOf = others;
+      }
+      show('C', players);
+    }
+  }
+
+  function confirm(name: string) {
+    const input = targetName;
+    const corrected = name !== input;
+    if (corrected) {
+      guard(services.log, 'mc', () => services.db.correctMinecraftUsername(input, name));
+      targetName = name;
+      originalInput = input;
+    }
+    warnedOf = '';
+    if (resolvedName !== name) {
+      resolvedName = name;
+      tell(`🎮 対象プレイヤー: ${name}${corrected ? `（入力「${input}」を自動補正しました）` : ''}`);
+      void grantOperator(name);
+    }
+    code = originalInput ? 'B' : 'A';
+    online = [];
+    report();
+  }
+
+  /** Nobody is confirmed. */
+  function show(now: 'C' | 'D', players: string[] = []) {
+    resolvedName = null;
+    originalInput = '';
+    code = now;
+    online = players;
+    report();
+  }
+
+  function report() {
+    const signature = [code, resolvedName ?? '', originalInput, online.join(',')].join('|');
+    if (signature === reported) return;
+    reported = signature;
+    guard(services.log, 'mc', () => {
+      const user = targetUser === null ? null : services.db.getUser(targetUser);
+      const streamerId = user?.streamerId ?? services.db.getPrimaryUser()?.streamerId;
+      if (streamerId) services.realtime.send(`streamer:${streamerId}`, 'playerResolveState', player.getState());
+    });
+  }
+
+  function tell(message: string) {
+    services.emitters.emitLog(message, targetUser ?? undefined);
+  }
+
+  /** The server's own list of operators was written from a name that may have been misspelt. */
+  async function grantOperator(name: string) {
+    const { lines } = await services.rcon.readRconLines([`op ${name}`], { quietOk: true });
+    if (lines[0]?.failed === false) {
+      services.log.log('mc', `OPを確認/付与しました: ${name}（綴りのズレでOPが外れるのを防ぐ）`);
+    } else {
+      services.log.warn('mc', `OPの付与に失敗しました（サーバー未起動か通信不可）: ${name}`);
+    }
+  }
+
+  const player: Player = {
+    getResolved: () => resolvedName,
+    getState: () => ({ code, resolvedName, originalInput, online: [...online] }),
+    setTarget(name, username) {
+      const next = (name ?? '').trim();
+      if (next.toLowerCase() !== targetName.toLowerCase()) {
+        resolvedName = null;
+        originalInput = '';
+        warnedOf = '';
+      }
+      targetName = next;
+      if (username !== undefined) targetUser = username || null;
+    },
+    syncPlayerResolverTarget() {
+      const account = services.db.getPrimaryUser();
+      player.setTarget(account?.minecraftUsername || account?.username, account?.username ?? null);
+    },
+    resolveNow() {
+      void poll();
+    },
+    stop() {
+      clearTimeout(timer);
+      asking = null;
+      warnedOf = '';
+      show('D');
+    },
+  };
+  return player;
+}
+
+/** The names in a reply like "There are 2 of a max of 20 players online: Alice, Bob". */
+export function parseListResponse(reply: string): string[] {
+  const text = reply.replace(/§./gs, '');
+  const names = /online:(.*)/is.exec(text)?.[1] ?? /:([^:]*)$/.exec(text)?.[1] ?? '';
+  return names
+    .split(',')
+    .map((name) => name.trim())
+    .filter(Boolean);
+}

@@ -1,0 +1,90 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { runInNewContext } from 'node:vm';
+import type { Services } from '../services.ts';
+import { mcSafeName, mcSanitize } from './clean-text.ts';
+
+/** One coloured piece of a chat line or title, as the game reads it. */
+export interface TextPart {
+  text: string;
+  color: string;
+  bold?: true;
+}
+
+/** "[QVR]" in a run from magenta to blue. */
+export const BRAND: TextPart[] = [
+  { text: '[', color: '#F52BFF' },
+  { text: 'Q', color: '#C330FE' },
+  { text: 'V', color: '#9235FE' },
+  { text: 'R', color: '#603AFD' },
+  { text: ']', color: '#2E3FFD' },
+];
+
+/**
+ * The colour alone tells the platforms apart. TikTok's light blue would be hard to tell from Kick's green, and
+ * Twitch's own purple from the brand's.
+ */
+export const PLATFORM_MARK: Record<string, string> = {
+  youtube: '#FF0000',
+  tiktok: '#000000',
+  kick: '#53FC18',
+  twitch: '#C77DFF',
+};
+
+/** Fades in for 0.5 s, stays for 3.5 s, fades out for 1 s. */
+export const TITLE_TIMES = 'title @a times 10 70 20';
+
+export const GOAL_COLORS = {
+  label: '#55E0FF',
+  num: '#FFFFFF',
+  slash: '#888888',
+  toGo: '#FFD24D',
+  labelDone: '#FFAA00',
+  numDone: '#FFEE55',
+  complete: '#FF66CC',
+};
+
+export function mcTextPart(text: string, color: string): TextPart {
+  return { text: mcSanitize(text), color };
+}
+
+/** "<name>: " and what the line says. */
+export function mcChatNameBody(
+  name: string,
+  content: TextPart[],
+  nameColor = 'yellow',
+  sepColor = 'white',
+): TextPart[] {
+  return [{ text: mcSafeName(name), color: nameColor }, { text: ': ', color: sepColor }, ...content];
+}
+
+/** Translates the fixed texts in the game into the language that the streamer has chosen at the moment. */
+export function createTranslation(services: Pick<Services, 'config'>): (text: string) => string {
+  const dictionaries = new Map<string, Record<string, string>>();
+
+  function dictionary(language: string): Record<string, string> {
+    let words = dictionaries.get(language);
+    if (!words) {
+      words = readDictionary(join(services.config.PROGRAM_DIR, 'public', 'i18n', `${language}-screen.js`));
+      dictionaries.set(language, words);
+    }
+    return words;
+  }
+
+  return (text) => {
+    const language = services.config.AUTH_UI_LANG;
+    if (!/^[a-z]{2}$/.test(language) || language === 'ja') return text;
+    return dictionary(language)[text] || dictionary('en')[text] || text;
+  };
+}
+
+/** The dictionaries are scripts for pages, which hand their table over to a module as well. */
+function readDictionary(file: string): Record<string, string> {
+  const module = { exports: {} };
+  try {
+    runInNewContext(readFileSync(file, 'utf8'), { module });
+  } catch {
+    // A line in Japanese is better than none.
+  }
+  return module.exports;
+}

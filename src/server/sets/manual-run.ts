@@ -1,0 +1,167 @@
+import type { Action } from '../../rules/records.ts';
+import { deviceOf, gameDeviceSteps, needsOrder, pavlokDeviceSteps, reachesMinecraft } from '../../rules/steps.ts';
+import { textOf } from '../../rules/text.ts';
+import { planRuns } from '../../rules/trigger-match.ts';
+import { asList, isRecord, numberOr } from '../../rules/values.ts';
+import { guard } from '../lib/guard.ts';
+import type { RunnableAction, Services, StepRun } from '../services.ts';
+import type { Caller, Payload } from './page-commands.ts';
+
+/**
+ * The streamer tries a rule without waiting for a gift. It does what a viewer would set off, as "[QVR]" and even when
+ * the rule is switched off, but counts for no total and no ranking.
+ */
+export interface ManualRun {
+  /** A page's run button; the overlays then show the rule's set. `bypass`: even into the world of another set. */
+  manualExecute(payload: Payload, caller: Caller): void;
+  /** The same for a request over HTTP. False when there is no such rule. */
+  webEditorExec(actionId: unknown, options?: { bypass?: boolean }): boolean;
+  /** One pass of something that isn't saved and belongs to no set. */
+  galleryExecute(payload: Payload, caller: Caller): void;
+}
+
+const VIEWER = '[QVR]';
+
+/** The devices that a run by hand knows, and what the streamer hears when there is nothing to run on one. */
+const DEVICES = new Map([
+  ['minecraft', { label: 'Minecraft', nothing: '⚠️ 実行するコマンドがありません' }],
+  ['mix', { label: '混合', nothing: '⚠️ 演出: ステップがありません' }],
+  ['game', { label: 'ゲーム', nothing: '⚠️ ゲーム: 出すものがありません' }],
+  ['roblox', { label: 'Roblox', nothing: '⚠️ Roblox: ギミックがありません' }],
+  ['switchbot', { label: 'SwitchBot', nothing: '⚠️ SwitchBot: ステップがありません' }],
+  ['pavlok', { label: 'Pavlok', nothing: '⚠️ Pavlok: 刺激がありません' }],
+]);
+
+export function createManualRun(
+  services: Pick<
+    Services,
+    | 'account'
+    | 'coins'
+    | 'db'
+    | 'emitters'
+    | 'execute'
+    | 'gameServers'
+    | 'gameTexts'
+    | 'log'
+    | 'overlayPush'
+    | 'player'
+    | 'realtime'
+  >,
+): ManualRun {
+  function runSaved(action: Action, caller: Caller, bypass: boolean) {
+    const { username } = caller;
+    const { setId } = action;
+    const name = action.name || '(名前なし)';
+    const device = deviceOf(action);
+    const tell = (message: string) => services.emitters.emitLog(message, username);
+
+    const known = DEVICES.get(device);
+    if (!known) {
+      tell(`⚠️ この演出の実行系統「${device}」にこのバージョンは未対応です（アプリを更新してください）`);
+      return;
+    }
+    const mismatch =
+      !bypass && reachesMinecraft(action) ? services.gameServers?.checkRunningSetMismatch(setId) : undefined;
+    if (mismatch) {
+      caller.blocked({ ...mismatch, actionName: name, kind: 'manual', replay: { actionId: action.id } });
+      return;
+    }
+
+    // Read before the steps: one of them may start a multiplier, which isn't for this run.
+    const multiplier = services.coins.getGiftMultiplierState(setId);
+    const { times } = planRuns(action, { giftCount: multiplier?.targets.action ? multiplier.factor : 1 });
+    services.emitters.emitPlayAudio(username, action.audio, true);
+    // A Minecraft rule may be a sound and a title alone.
+    if (device !== 'minecraft' && isEmpty(action)) {
+      caller.tell(known.nothing);
+      return;
+    }
+    tell(`🎮 テスト実行: ${name}`);
+    if (action.showName && reachesMinecraft(action)) services.gameTexts.showTitle(username, action.name, VIEWER);
+    const run = { ...byHand(username, setId), actionName: action.name };
+    if (device === 'roblox') services.execute.startAction({ ...action, intervalMs: 0, delayMs: 0 }, 1, run);
+    else services.execute.startAction(action, times, run);
+  }
+
+  function byHand(username: string, setId: number | null): StepRun {
+    const playerName = services.player.getResolved();
+    return { username, playerName, setId, viewerName: VIEWER, viewerHandle: '', trial: 'hand' };
+  }
+
+  const findAction = (id: unknown) => services.db.getActionById(numberOr(id, 0));
+
+  return {
+    manualExecute({ actionId, bypass }, caller) {
+      const action = findAction(actionId);
+      if (!action) return;
+      if (action.setId !== null) {
+        guard(services.log, 'ui', () => {
+          services.db.setSetting('overlay_active_set_id', String(action.setId));
+          services.overlayPush.relayNotify();
+        });
+      }
+      runSaved(action, caller, bypass === true);
+    },
+
+    webEditorExec(actionId, { bypass = false } = {}) {
+      const streamerId = services.account.LOCAL_STREAMER_ID;
+      const username = streamerId === null ? undefined : services.db.getUserByStreamerId(streamerId)?.username;
+      const action = findAction(actionId);
+      if (username === undefined || !action) return false;
+      const tell = (message: string) => services.emitters.emitLog(message, username);
+      const blocked: Caller['blocked'] = (run) => {
+        // The names of sets are nothing for the overlays.
+        services.realtime.send('mc', 'execBlocked', run);
+        tell(
+          `⚠️ いま起動中のサーバーは別セット「${run.runningSetName}」です（セット「${run.actionSetName}」の演出は実行できません）`,
+        );
+      };
+      runSaved(action, { username, tell, blocked }, bypass);
+      return true;
+    },
+
+    galleryExecute(payload, caller) {
+      const steps = asList(payload.steps).filter(isRecord);
+      const asked = deviceOf({ device: textOf(payload.device ?? '') });
+      const device = DEVICES.has(asked) ? asked : 'minecraft';
+      const listed = commandTexts(asList(payload.commands));
+      const part: RunnableAction = {
+        name: device === 'minecraft' ? 'ギャラリー部品' : '',
+        device,
+        steps,
+        // The page makes both lists, and one may lack what the other has.
+        commands:
+          listed.length > 0 ? listed : commandTexts(steps.map(({ type, command }) => type === 'command' && command)),
+        repeatCount: 1,
+        intervalMs: 0,
+        delayMs: 0,
+      };
+      const { label, nothing } = DEVICES.get(device) ?? { label: '', nothing: '' };
+      if (isEmpty(part)) {
+        caller.tell(nothing);
+        return;
+      }
+      services.emitters.emitLog(`🎮 ギャラリー実行（${label}）`, caller.username);
+      services.execute.startAction(part, 1, byHand(caller.username, null));
+    },
+  };
+}
+
+/** Whether the device finds nothing in the rule that it could run. */
+function isEmpty(action: Pick<Action, 'device' | 'steps' | 'commands'>): boolean {
+  const { steps = [], commands } = action;
+  switch (deviceOf(action)) {
+    case 'minecraft':
+      return commands.length === 0 && !needsOrder(steps);
+    case 'game':
+      return gameDeviceSteps(steps).length === 0;
+    case 'pavlok':
+      return pavlokDeviceSteps(steps).length === 0;
+    default:
+      return steps.length === 0;
+  }
+}
+
+function commandTexts(values: readonly unknown[]): string[] {
+  return values.filter((value) => typeof value === 'string').filter((text) => text.trim());
+}

@@ -1,0 +1,50 @@
+import { asRecord } from '../../rules/values.ts';
+import type { Connection, Services, SetMismatch } from '../services.ts';
+
+/** The page that has sent a command, and how it hears what came of it. */
+export interface Caller {
+  username: string;
+  /** Shows the streamer a line on this page alone. */
+  tell(message: string): void;
+  /** Nothing ran: the page asks the streamer what to do and may send `replay` back. */
+  blocked(run: BlockedRun): void;
+}
+
+/** A run that would have changed the world of another set, whose game server is the one that runs. */
+export interface BlockedRun extends SetMismatch {
+  actionName: string;
+  kind: 'manual' | 'test';
+  replay: Readonly<Record<string, unknown>>;
+}
+
+/** By name. What a command gives back goes to the page's acknowledgement; undefined is no answer. */
+export type PageCommands = Readonly<Record<string, (payload: Payload, caller: Caller) => unknown>>;
+export type Payload = Readonly<Record<string, unknown>>;
+
+/**
+ * Lets a signed-in page send these commands. `owner`: only those that name the page's own account. A command that
+ * isn't allowed is met with silence.
+ */
+export function answerCommands(
+  services: Pick<Services, 'db'>,
+  { socket, streamerId }: Connection,
+  allowed: 'account' | 'owner',
+  commands: PageCommands,
+): void {
+  for (const [name, run] of Object.entries(commands)) {
+    socket.on(name, (...sent: unknown[]) => {
+      // The acknowledgement is the last of what was sent, and the first when there is no payload.
+      const payload = asRecord(sent[0]);
+      const acknowledge = sent.at(-1);
+      const account = streamerId === null ? null : services.db.getUserByStreamerId(streamerId);
+      if (!account || (allowed === 'owner' && payload.username !== account.username)) return;
+
+      const answer = run(payload, {
+        username: account.username,
+        tell: (message) => socket.emit('log', message),
+        blocked: (blockedRun) => socket.emit('execBlocked', blockedRun),
+      });
+      if (answer !== undefined && typeof acknowledge === 'function') acknowledge(answer);
+    });
+  }
+}

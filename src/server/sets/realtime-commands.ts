@@ -1,0 +1,75 @@
+import type { Services } from '../services.ts';
+import { answerCommands, type Caller, type PageCommands } from './page-commands.ts';
+
+/** Shows the streamer's own pages the sets when they connect, and lets them set things off. Overlays only watch. */
+export function mountRealtimeCommands(
+  services: Pick<
+    Services,
+    | 'counters'
+    | 'db'
+    | 'emitters'
+    | 'live'
+    | 'log'
+    | 'manualRun'
+    | 'metrics'
+    | 'overlayData'
+    | 'overlayPush'
+    | 'realtime'
+    | 'shell'
+    | 'testSends'
+  >,
+): void {
+  const commands = ownerCommands(services);
+  services.realtime.onConnection((connection) => {
+    const { socket, streamerId } = connection;
+    if (streamerId === null) return;
+    answerCommands(services, connection, 'owner', commands);
+    socket.on('applyUpdate', () => {
+      services.log.log('updater', '「再起動して適用」押下 → main へ適用を依頼');
+      services.shell.send({ type: 'apply-update' });
+    });
+    const data = services.db.getStreamerData(streamerId);
+    if (data) socket.emit('streamerUpdate', data);
+  });
+}
+
+function ownerCommands(services: Parameters<typeof mountRealtimeCommands>[0]): PageCommands {
+  /** The set whose numbers the overlays show, whatever set the page has open. */
+  function shownSet(caller: Caller, purpose: string): number | null {
+    const setId = services.overlayData.resolveOverlaySetId();
+    if (setId === null) caller.tell(`⚠️ ${purpose}: 対象セットがありません`);
+    return setId;
+  }
+
+  return {
+    manualExecute: (payload, caller) => services.manualRun.manualExecute(payload, caller),
+    galleryExecute: (payload, caller) => services.manualRun.galleryExecute(payload, caller),
+    testSend(payload, caller) {
+      void services.testSends.testSend(payload, caller);
+    },
+
+    resetGoal(_, caller) {
+      const setId = shownSet(caller, 'ゴールリセット');
+      if (setId !== null) services.counters.resetGoal(setId, caller);
+    },
+    resetWin(_, caller) {
+      const setId = shownSet(caller, 'winリセット');
+      if (setId !== null) services.counters.resetWin(setId, caller);
+    },
+    counterAdjust({ kind, delta }, caller) {
+      const setId = shownSet(caller, '補正');
+      if (setId !== null && (kind === 'win' || kind === 'goal')) services.counters.adjust(setId, kind, delta, caller);
+    },
+
+    resetTiktokData(_, { username }) {
+      services.metrics.resetTiktokData();
+      services.overlayPush.relayNotify();
+      services.emitters.emitLog('🔁 TikTokデータ（いいね/コイン/フォロー）をリセットしました', username);
+    },
+    resetUptime(_, { username }) {
+      services.live.resetUptime();
+      services.overlayPush.relayNotify();
+      services.emitters.emitLog('🔁 配信時間をリセットしました', username);
+    },
+  };
+}

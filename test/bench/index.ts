@@ -1,0 +1,18 @@
+/**
+ * `npm run bench`: what matters on stage, each figure beside the bare cost of the same work, on the same machine in
+ * the same run. A topic is a file beside this one; it joins by its line in `topics`.
+ */
+import type { Figure } from './figure.ts';
+import { measureRcon } from './rcon.ts';
+import { measureServerProcess } from './server-process.ts';
+import { measureSetRules } from './set-rules.ts';
+import { measureSitePull } from './site-pull.ts';
+
+const topics: (() => Promise<Figure[]>)[] = [measureServerProcess, measureSetRules, measureSitePull, measureRcon];
+
+for (const measure of topics) {
+  for (const { name, unit, ours, bare, aim } of await measure()) {
+    const times = (ours / bare).toFixed(2);
+    console.log(`${name}: ${ours.toFixed(0)} ${unit}, bare ${bare.toFixed(0)} ${unit}, ${times} times (aim: ${aim})`);
+  }
+}

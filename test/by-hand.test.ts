@@ -1,0 +1,50 @@
+import { io } from 'socket.io-client';
+import { afterEach, expect, test, vi } from 'vitest';
+import { startPracticeRcon } from '../practice/rcon.ts';
+import { startPracticeSite } from '../practice/site.ts';
+import type { ActionSet } from '../src/rules/records.ts';
+import { cleanUp, startTestServer } from './server.ts';
+
+const open: { close(): unknown }[] = [];
+afterEach(async () => {
+  await cleanUp();
+  for (const one of open.splice(0)) await one.close();
+});
+
+test("from a button to the game: a rule by hand, and a sample viewer's gift that sets the same rule off", async () => {
+  const site = await startPracticeSite({ token: 'test-token' });
+  const game = await startPracticeRcon({ players: ['local-user'] });
+  const env = { QVR_SITE_URL: site.url, RCON_HOST: game.host, RCON_PASSWORD: game.password };
+  const server = await startTestServer({ env });
+  const signIn = await fetch(server.url);
+  const cookie = signIn.headers.get('set-cookie')?.split(';')[0] ?? '';
+  open.push(site, game);
+
+  let sets: ActionSet[] = [];
+  const socket = io(server.url, { extraHeaders: { cookie }, transports: ['websocket'] });
+  open.push(socket);
+  socket.on('streamerUpdate', (data: { sets: ActionSet[] }) => {
+    sets = data.sets;
+  });
+  // The sets come from the member site, and no command goes out before the player is known.
+  await vi.waitFor(() => {
+    expect(sets).toHaveLength(2);
+    expect(game.commands).toContain('op local-user');
+  }, 10_000);
+
+  const [set] = sets;
+  const rule = set?.actions.find(({ triggerData }) => triggerData.giftName === 'Rose');
+  const effect = 'asplayer local-user give local-user cooked_chicken 1';
+  const effects = () => game.commands.filter((command) => command === effect).length;
+  socket.emit('manualExecute', { username: 'local-user', actionId: rule?.id });
+  await vi.waitFor(() => expect(effects()).toBe(1));
+
+  const answer = await fetch(`${server.url}/api/control/test-send`, {
+    method: 'POST',
+    headers: { cookie, 'content-type': 'application/json' },
+    body: JSON.stringify({ kind: 'gift', setId: String(set?.id) }),
+  });
+  expect(await answer.json()).toEqual({ success: true });
+  await vi.waitFor(() => expect(effects()).toBe(2));
+  expect(game.commands.join('\n')).toMatch(/title @a title .*焼き鳥の差し入れ ×1/);
+});
