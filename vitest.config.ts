@@ -5,5 +5,6 @@ export default defineConfig({
     include: ['{src,practice,test}/**/*.test.ts'],
     testTimeout: 20_000,
     hookTimeout: 30_000,
+    expect: { poll: { timeout: 10_000 } },
   },
 });

@@ -35,6 +35,7 @@ export async function bundle(sources: Iterable<string>): Promise<Map<string, Uin
     charset: 'utf8',
     // Addresses in style sheets, not files of the build.
     external: ['/fonts/*', '/overlays/*'],
+    loader: { '.svg': 'dataurl' },
   });
   return new Map(outputFiles.map(({ path, contents }) => [basename(path), contents]));
 }

@@ -33,7 +33,7 @@ function installPackages() {
 
 /** Builds the browser code when a source is newer than what was built last. */
 async function providePages() {
-  const sources = ['src/pages', 'src/rules', 'src/common', 'scripts', 'public/fonts'].flatMap((folder) =>
+  const sources = ['src/pages', 'src/rules', 'src/common', 'scripts'].flatMap((folder) =>
     readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
   );
   const changed = Math.max(...['node_modules/.installed-lock.json', ...sources].map(modified));

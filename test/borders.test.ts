@@ -13,7 +13,7 @@ const MAY_IMPORT: Record<string, string[]> = {
   server: ['rules', 'common', 'server/lib', 'server/services.ts'],
 };
 /** Here the features meet: these may import all of the server. */
-const MEETING_PLACES = ['server/index.ts', 'server/services.ts', 'server/start.ts'];
+const MEETING_PLACES = ['server/index.ts', 'server/services.ts'];
 
 test('every file imports only what its place in the tree allows', () => {
   const files = readdirSync(SRC, { recursive: true, encoding: 'utf8' });

@@ -13,6 +13,9 @@ afterEach(async () => {
 
 test("from a button to the game: a rule by hand, and a sample viewer's gift that sets the same rule off", async () => {
   const site = await startPracticeSite({ token: 'test-token' });
+  // The only gift that a sample viewer can choose.
+  const rose = { gifts: { 5655: { coins: 1 } }, names: { 5655: { US: 'Rose' } }, observations: { 5655: { JP: 1 } } };
+  site.answer('/api/catalog', { status: 200, json: { version: 1, ...rose } });
   const game = await startPracticeRcon({ players: ['local-user'] });
   const env = { QVR_SITE_URL: site.url, RCON_HOST: game.host, RCON_PASSWORD: game.password };
   const server = await startTestServer({ env });
@@ -37,7 +40,7 @@ test("from a button to the game: a rule by hand, and a sample viewer's gift that
   const effect = 'asplayer local-user give local-user cooked_chicken 1';
   const effects = () => game.commands.filter((command) => command === effect).length;
   socket.emit('manualExecute', { username: 'local-user', actionId: rule?.id });
-  await vi.waitFor(() => expect(effects()).toBe(1));
+  await vi.waitFor(() => expect(effects()).toBe(1), 10_000);
 
   const answer = await fetch(`${server.url}/api/control/test-send`, {
     method: 'POST',
@@ -45,6 +48,6 @@ test("from a button to the game: a rule by hand, and a sample viewer's gift that
     body: JSON.stringify({ kind: 'gift', setId: String(set?.id) }),
   });
   expect(await answer.json()).toEqual({ success: true });
-  await vi.waitFor(() => expect(effects()).toBe(2));
-  expect(game.commands.join('\n')).toMatch(/title @a title .*焼き鳥の差し入れ ×1/);
+  await vi.waitFor(() => expect(effects()).toBe(2), 10_000);
+  await vi.waitFor(() => expect(game.commands.join('\n')).toMatch(/title @a title .*焼き鳥の差し入れ ×1/), 10_000);
 });

@@ -49,6 +49,7 @@ export function liveNeighbours() {
       showTitle: null,
       showFirework: null,
     }),
+    giftCatalog: neighbour('giftCatalog', { learnUnknownGift: null }),
     overlayPush: neighbour('overlayPush', { relayNotify: null }),
     realtime: neighbour('realtime', { send: null }),
     relay: neighbour('relay', { relayEvent: null, askSite: Promise.resolve({ had: false }) }),
@@ -80,7 +81,11 @@ const GOES_WITH: Record<string, string[]> = {
  * The calls that the handling of an event makes. Then handles it once for each of them with that one failing, and sees
  * that all others are made.
  */
-export async function stepsOfEvent(handle: (services: Services) => unknown): Promise<string[]> {
+export async function stepsOfEvent(event: (services: Services) => unknown): Promise<string[]> {
+  async function handle(services: Services) {
+    await event(services);
+    vi.advanceTimersByTime(10); // Some of it waits until the commands are sent.
+  }
   const healthy = liveNeighbours();
   await handle(healthy.services);
   const steps = healthy.names();

@@ -5,7 +5,8 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-const SERVER = join(import.meta.dirname, '..', 'src', 'server', 'start.ts');
+const ROOT = join(import.meta.dirname, '..');
+const SERVER = join(ROOT, 'src', 'server', 'start.js');
 
 export interface TestServer {
   url: string;
@@ -26,6 +27,8 @@ export interface TestServerOptions {
   port?: number;
   /** Default: signed in. Empty: signed out. */
   token?: string;
+  /** What the process runs. Default: the server alone. */
+  program?: string;
   env?: NodeJS.ProcessEnv;
 }
 
@@ -45,7 +48,7 @@ export async function startTestServer(options: TestServerOptions = {}): Promise<
 export async function launchTestServer(options: TestServerOptions = {}): Promise<TestServer> {
   const port = options.port ?? (await freePort());
   const userData = options.userData ?? testFolder();
-  const child = fork(SERVER, {
+  const child = fork(options.program ?? SERVER, {
     cwd: userData,
     silent: true,
     env: {
@@ -53,6 +56,8 @@ export async function launchTestServer(options: TestServerOptions = {}): Promise
       // A test never reaches the real member site.
       QVR_SITE_URL: 'http://127.0.0.1:9',
       AUTH_TOKEN: options.token ?? 'test-token',
+      // Each folder is new; without this, each server would translate the whole program anew.
+      NODE_COMPILE_CACHE: join(ROOT, 'node_modules', '.cache', 'compile'),
       ...options.env,
       USER_DATA: userData,
       QVR_PORT: String(port),

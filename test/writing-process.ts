@@ -4,18 +4,22 @@ import { openDatabase } from '../src/server/database/index.ts';
 
 const RULES = 20;
 
+const db = openDatabase({ config: { USER_DATA: process.env.USER_DATA ?? '', MEMBER_SITE_URL: '' } as Config });
+write();
 process.send?.('writing', () => {
-  const db = openDatabase({ config: { USER_DATA: process.env.USER_DATA ?? '', MEMBER_SITE_URL: '' } as Config });
-  for (let revision = db.getSyncCursor() + 1; ; revision++) {
-    db.together(() => {
-      db.applySyncPull(answer(`${revision}`), console.error);
-      db.setSyncCursor(revision);
-    });
-    const copy = db.copyActionSet(db.findSetByRemoteId('1')?.id ?? 0);
-    const [first] = db.getActionsForSet(copy ?? 0);
-    db.saveActionV2(null, { setId: copy, insertAfterId: first?.id, name: 'saved' });
-  }
+  for (;;) write();
 });
+
+function write() {
+  const revision = db.getSyncCursor() + 1;
+  db.together(() => {
+    db.applySyncPull(answer(`${revision}`), console.error);
+    db.setSyncCursor(revision);
+  });
+  const copy = db.copyActionSet(db.findSetByRemoteId('1')?.id ?? 0);
+  const [first] = db.getActionsForSet(copy ?? 0);
+  db.saveActionV2(null, { setId: copy, insertAfterId: first?.id, name: 'saved' });
+}
 
 /** Every row of the set changes at once, so a half stored answer shows. */
 function answer(name: string) {

@@ -1,4 +1,6 @@
 /** The plain page that the streamer works with until the editor takes its place. */
+import { offerAddresses } from './control/addresses.ts';
+import { showConnection } from './control/connection.ts';
 import { showLive } from './control/live.ts';
 import { part } from './control/part.ts';
 
@@ -6,24 +8,25 @@ const POLL_MS = 3000;
 const TIME_LIMIT_MS = 20_000;
 const MAX_LINES = 300;
 
-async function ask(address: string, init?: RequestInit): Promise<Response> {
+const ask: typeof fetch = async (address, init) => {
   const response = await fetch(address, { ...init, signal: AbortSignal.timeout(TIME_LIMIT_MS) });
   // Signed out, perhaps in another window: the same address now shows how to sign in.
   if (response.status === 401) location.reload();
   return response;
-}
+};
 
 // The controls
 
 const saved: Record<string, string> = JSON.parse(part('saved').textContent ?? '{}');
+for (const input of document.querySelectorAll('input')) input.value = saved[input.name] ?? input.value;
 for (const form of document.forms) {
-  for (const input of form.querySelectorAll('input')) input.value = saved[input.name] ?? input.value;
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     if (event.submitter instanceof HTMLButtonElement) post(form, event.submitter);
   });
 }
-showLive(String(saved.setId));
+showConnection(showLive(String(saved.setId)), ask);
+offerAddresses();
 
 async function post(form: HTMLFormElement, button: HTMLButtonElement) {
   const output = form.querySelector('output');

@@ -9,7 +9,7 @@ import type {
   Rankings,
 } from './records.ts';
 import { cutText } from './text.ts';
-import { asRecord } from './values.ts';
+import { asList, asRecord, clamp } from './values.ts';
 
 export const MY_SCREEN_SLOTS = 5;
 const MY_SCREEN_KINDS: readonly MyScreenKind[] = ['gift', 'smartbar', 'rankGift', 'rankLike', 'rankComment'];
@@ -63,7 +63,7 @@ export function normalizeMyScreens(raw: unknown, single?: unknown): MyScreen[] {
 export function normalizeMyScreen(raw: unknown): MyScreen {
   const { aspect, items } = asRecord(raw);
   const byKind = new Map<MyScreenKind, MyScreenItem>();
-  for (const item of Array.isArray(items) ? items : []) {
+  for (const item of asList(items)) {
     const { kind: rawKind, x, y, w, h, z, hidden, locked } = asRecord(item);
     const kind = MY_SCREEN_KINDS.find((known) => known === rawKind);
     if (!kind || byKind.has(kind)) continue;
@@ -82,5 +82,5 @@ export function normalizeMyScreen(raw: unknown): MyScreen {
 }
 
 function within(value: unknown, min: number, max: number, fallback: number): number {
-  return Number.isFinite(value) ? Math.min(max, Math.max(min, value as number)) : fallback;
+  return Number.isFinite(value) ? clamp(value as number, min, max) : fallback;
 }

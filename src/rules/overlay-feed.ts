@@ -11,6 +11,8 @@ type Sender = {
 /** The event "overlay:gift". */
 export type OverlayGift = Sender & {
   giftName: string;
+  /** The same gift has other names in other regions. Empty: the platform gave none. */
+  giftId?: string | number;
   imageUrl: string;
   count: number;
   viewerId?: string;

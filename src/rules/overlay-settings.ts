@@ -1,5 +1,5 @@
 import { THEME_IDS } from './themes.ts';
-import { asRecord, colorOr } from './values.ts';
+import { asRecord, clamp, colorOr } from './values.ts';
 
 /**
  * The looks of a set's gift list and smart bar, and of the rankings, as one flat record. The table below names every
@@ -215,7 +215,7 @@ export function settingOf(row: Setting, stored: unknown): unknown {
     case 'float': {
       const number = numberOf(stored);
       if (!Number.isFinite(number)) return row.def;
-      return Math.min(row.max, Math.max(row.min, row.type === 'int' ? Math.round(number) : number));
+      return clamp(row.type === 'int' ? Math.round(number) : number, row.min, row.max);
     }
     case 'color':
       return colorOr(stored, row.def);

@@ -1,6 +1,6 @@
 import type { Roulette, RouletteDisplay, RouletteItem, RouletteMode } from './records.ts';
 import { cutText, textOf } from './text.ts';
-import { asRecord } from './values.ts';
+import { asList, asRecord, clamp } from './values.ts';
 
 // These two bound what is stored; they are no rules of use.
 export const ROULETTE_ITEMS_MAX = 50;
@@ -16,10 +16,8 @@ export function rouletteDisplayOf(value: unknown): RouletteDisplay {
 
 /** The valid ones among the items that an editor, a share code or the member site sent, or that were stored as JSON. */
 export function normalizeRouletteItems(raw: unknown): RouletteItem[] {
-  const list = typeof raw === 'string' ? parseJson(raw) : raw;
-  if (!Array.isArray(list)) return [];
   const items: RouletteItem[] = [];
-  for (const entry of list) {
+  for (const entry of asList(typeof raw === 'string' ? parseJson(raw) : raw)) {
     const { name: rawName, pct, image } = asRecord(entry);
     const name = cutText(textOf(rawName ?? '').trim(), ROULETTE_ITEM_NAME_MAX);
     if (!name) continue;
@@ -41,7 +39,7 @@ function chanceOf(pct: unknown): number | null {
   const text = textOf(pct ?? '').trim();
   const chance = Number(text);
   if (!text || !Number.isFinite(chance)) return null;
-  return Math.round(Math.min(100, Math.max(0, chance)) * 10) / 10;
+  return Math.round(clamp(chance, 0, 100) * 10) / 10;
 }
 
 function isStoredPicture(image: unknown): image is string {

@@ -28,9 +28,12 @@ import type { GameServers } from './minecraft/game-servers.ts';
 import type { GameTexts } from './minecraft/game-texts.ts';
 import type { Player } from './minecraft/player.ts';
 import type { Rcon } from './minecraft/rcon.ts';
+import type { Images } from './overlay/images.ts';
 import type { OverlayData } from './overlay/overlay-data.ts';
 import type { Rankings } from './overlay/rankings.ts';
 import type { Connections } from './platforms/connections.ts';
+import type { GiftCatalog } from './platforms/gifts/index.ts';
+import type { ConnectionManager } from './platforms/manager/index.ts';
 import type { Counters } from './sets/counters.ts';
 import type { ManualRun } from './sets/manual-run.ts';
 import type { TestSends } from './sets/test-sends.ts';
@@ -69,6 +72,8 @@ export interface Services {
   switchbot: Switchbot | null;
   pavlok: Pavlok | null;
   connections: Connections;
+  connectionManager: ConnectionManager;
+  giftCatalog: GiftCatalog;
   live: LiveState;
   metrics: Metrics;
   coins: Coins;
@@ -82,6 +87,7 @@ export interface Services {
   testEvents: TestEvents;
   screenEffects: ScreenEffects;
   overlayPush: OverlayPush;
+  images: Images;
   overlayData: OverlayData;
   rankings: Rankings;
   /** Null until the line to the member site exists. */

@@ -24,6 +24,7 @@ beforeEach(async () => {
     trMain: () => 'Loading & more',
     retryDelayMs: 1_000,
     onClosed() {},
+    onLost() {},
     onNoWindow() {},
   });
   window.show();

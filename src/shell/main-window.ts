@@ -24,6 +24,8 @@ interface MainWindowOptions {
   trMain(text: string): string;
   retryDelayMs: number;
   onClosed(): void;
+  /** It has gone though nobody closed it. */
+  onLost(): void;
   onNoWindow(reason: string): void;
 }
 
@@ -67,6 +69,10 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
       onClosed() {
         forget();
         options.onClosed();
+      },
+      onLost() {
+        forget();
+        options.onLost();
       },
     });
     window.then(

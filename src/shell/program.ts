@@ -1,23 +1,31 @@
 import { mkdirSync } from 'node:fs';
-import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
+import { createBrowserDesktop } from './desktop/browser-desktop.ts';
+import { system } from './desktop/system.ts';
+import { takeInstanceLock } from './instance-lock.ts';
 import { createShell } from './shell.ts';
 
+interface ProgramStart {
+  serverUrl: string;
+  userDataDir: string;
+  /** A sign-in link can be among them. */
+  args: string[];
+}
+
 /** Becomes the one running program of this user-data folder, or hands its arguments to the one that is there. */
-export async function runProgram(serverUrl: string): Promise<void> {
+export async function runProgram({ serverUrl, userDataDir, args }: ProgramStart): Promise<void> {
   const programDir = join(import.meta.dirname, '..', '..');
-  const userDataDir = resolve(process.env.USER_DATA || defaultUserDataDir());
   mkdirSync(userDataDir, { recursive: true });
   const shell = createShell({
     desktop: createBrowserDesktop(userDataDir),
     serverUrl,
-    serverFile: join(programDir, 'src', 'server', 'start.ts'),
+    serverFile: join(programDir, 'src', 'server', 'start.js'),
     programDir,
     userDataDir,
-    systemLocale,
+    systemLocale: () => navigator.language,
     exit: process.exit,
   });
-  if (!(await takeInstanceLock(userDataDir, shell.onSecondStart))) process.exit();
+  if (!(await takeInstanceLock(userDataDir, args, shell.onSecondStart))) process.exit();
 
   // A fault in the window's logic must not take a running game and its live along.
   process.on('uncaughtException', (error) => {
@@ -25,12 +33,9 @@ export async function runProgram(serverUrl: string): Promise<void> {
     shell.sendFileLog('crash', `shell: ${error.stack}`);
   });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => shell.gracefulQuit());
+  shell.start(args);
   // Started by a sign-in link, the program begins with the same file as this time.
-  registerScheme([process.execPath, process.argv[1] ?? '']);
-  shell.start(process.argv.slice(2));
-}
-
-function defaultUserDataDir(): string {
-  if (process.platform === 'win32') return join(process.env.APPDATA ?? homedir(), 'Plumivo');
-  return join(homedir(), '.config', 'plumivo');
+  system.registerScheme([process.execPath, process.argv[1] ?? '']).catch((error: Error) => {
+    console.warn('[sign-in] the system does not know the sign-in links:', error.message);
+  });
 }

@@ -8,7 +8,7 @@ import { createMainWindow } from './main-window.ts';
 import { type ServerChild, startServerChild } from './server-child.ts';
 import { writeLogDirect } from './shell-log.ts';
 import { createSignIn } from './sign-in.ts';
-import { waitForFreePort, waitForServer } from './wait-for-server.ts';
+import { waitForServer } from './wait-for-server.ts';
 
 /**
  * The life of the program: one window, and behind it one local server at a time. Every way out, and every change of
@@ -37,14 +37,12 @@ export interface ShellOptions {
 }
 
 const LIMITS = {
-  /** From the wish for a server to its "ready". */
+  /** From a server's start to its "ready". The one of a shell that was killed may have to end first. */
   readyMs: 60_000,
   /** Half a second apart, from "ready" to the first answer. */
   answerRetries: 30,
   /** For the ordered end of a server. It gives its Minecraft servers 15 s. */
   stopMs: 20_000,
-  /** For the server of a shell that was killed. Nobody kills that one; it takes what it needs. */
-  freePortMs: 25_000,
   /** Between the tries to load a page. */
   retryDelayMs: 1_000,
 };
@@ -65,6 +63,10 @@ export function createShell(options: ShellOptions): Shell {
     trMain,
     retryDelayMs: limits.retryDelayMs,
     onClosed: () => gracefulQuit(),
+    onLost() {
+      // Whoever ends all browsers to make room for the game doesn't mean the live.
+      if (!isQuitting) mainWindow.show();
+    },
     onNoWindow(reason) {
       console.log(`ウィンドウを開けません（${reason}）。ブラウザで開いてください: ${serverUrl}`);
     },
@@ -79,8 +81,7 @@ export function createShell(options: ShellOptions): Shell {
     // A replacement under way reads the token file at its end, and so takes this account too.
     if (isRestarting || isQuitting) return;
     isRestarting = true;
-    const begin = Date.now();
-    await (serverProcess ? serverProcess.stop() : waitForFreePort(serverUrl, limits.freePortMs));
+    await serverProcess?.stop();
     isRestarting = false;
     if (isQuitting) return;
 
@@ -96,17 +97,13 @@ export function createShell(options: ShellOptions): Shell {
       },
       onLost(code, signal) {
         if (code !== 0) noteCrash(code, signal);
-        // Without a window nobody could see that the program still runs, or end it.
-        if (!mainWindow.isOpen) quitWithoutServer();
+        quitUnseen();
       },
     });
     serverProcess = child;
-    const notReady = setTimeout(
-      () => {
-        if (!child.isOver && !mainWindow.isOpen) quitWithoutServer();
-      },
-      begin + limits.readyMs - Date.now(),
-    );
+    const notReady = setTimeout(() => {
+      if (!child.isOver) quitUnseen();
+    }, limits.readyMs);
   }
 
   function onMessage(child: ServerChild, message: ServerToShell | typeof READY | null) {
@@ -114,7 +111,7 @@ export function createShell(options: ShellOptions): Shell {
     switch (message?.type) {
       case 'logout':
         // A late one must not sign out the account that has come since.
-        if (signIn.account().token !== child.token) return;
+        if (![child.token, ''].includes(signIn.account().token)) return;
         signIn.clearToken();
         return startServer();
       case 'pick-folder':
@@ -123,10 +120,7 @@ export function createShell(options: ShellOptions): Shell {
   }
 
   async function onReady(child: ServerChild) {
-    const answers = await waitForServer(serverUrl, limits.answerRetries).then(
-      () => true,
-      () => false,
-    );
+    const answers = await waitForServer(serverUrl, limits.answerRetries);
     if (child.isOver) return;
     if (answers) mainWindow.show();
     else quitWithoutServer();
@@ -145,6 +139,11 @@ export function createShell(options: ShellOptions): Shell {
       const note = { at: new Date().toISOString(), code, signal };
       replaceFile(join(userDataDir, 'last-crash.json'), JSON.stringify(note));
     } catch {}
+  }
+
+  /** Without a window nobody could see that the program still runs, or end it. */
+  function quitUnseen() {
+    if (!mainWindow.isOpen) quitWithoutServer();
   }
 
   function quitWithoutServer() {

@@ -3,12 +3,23 @@
  * the same run. A topic is a file beside this one; it joins by its line in `topics`.
  */
 import type { Figure } from './figure.ts';
+import { measureGiftList } from './gift-list.ts';
+import { measureGifts } from './gifts.ts';
 import { measureRcon } from './rcon.ts';
 import { measureServerProcess } from './server-process.ts';
 import { measureSetRules } from './set-rules.ts';
 import { measureSitePull } from './site-pull.ts';
+import { measureTiktok } from './tiktok.ts';
 
-const topics: (() => Promise<Figure[]>)[] = [measureServerProcess, measureSetRules, measureSitePull, measureRcon];
+const topics: (() => Promise<Figure[]>)[] = [
+  measureServerProcess,
+  measureSetRules,
+  measureSitePull,
+  measureRcon,
+  measureGifts,
+  measureTiktok,
+  measureGiftList,
+];
 
 for (const measure of topics) {
   for (const { name, unit, ours, bare, aim } of await measure()) {

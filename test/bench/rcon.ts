@@ -28,7 +28,7 @@ export async function measureRcon(): Promise<Figure[]> {
   return [{ name: 'Command to the game, connect and login included', unit: 'µs', ...costs, aim: 1.3 }];
 }
 
-async function bareCommand({ host, password }: PracticeRcon) {
+export async function bareCommand({ host, password }: Pick<PracticeRcon, 'host' | 'password'>) {
   const socket = connect({ host, port: 25575, noDelay: true });
   socket.write(packet(3, password));
   await once(socket, 'data');

@@ -13,7 +13,7 @@ export async function measureServerProcess(): Promise<Figure[]> {
     const settings = { USER_DATA: testFolder(), QVR_SITE_URL: site.url, AUTH_TOKEN: site.token };
     return { path: join(import.meta.dirname, file), settings };
   };
-  const ours = program('../../src/server/start.ts');
+  const ours = program('../../src/server/start.js');
   const bare = program('bare.mjs');
 
   // The streamer has started it before: data and compile caches are there.
@@ -64,7 +64,7 @@ async function start({ path, settings }: Program) {
   const env = { ...process.env, ...settings, QVR_PORT: String(await freePort()) };
   const began = performance.now();
   const child = fork(path, { env, stdio: ['ignore', 'ignore', 'pipe', 'ipc'] });
-  const failed = once(child, 'exit').then(() => {
+  const failed = once(child, 'close').then(() => {
     throw new Error(`${path} ended before it was ready:\n${child.stderr?.read()}`);
   });
   await Promise.race([once(child, 'message'), failed]);

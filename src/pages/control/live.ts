@@ -1,4 +1,4 @@
-import type { io as connectTo } from 'socket.io-client';
+import type { io as connectTo, Socket } from 'socket.io-client';
 import type { LocalOverlayPayload } from '../../rules/overlay-payload.ts';
 import type { Action, ActionSet } from '../../rules/records.ts';
 import { part } from './part.ts';
@@ -6,6 +6,8 @@ import { part } from './part.ts';
 /** What the page hears and sends on the realtime channel: the sets with their rules, and the numbers on the overlays. */
 
 declare const io: typeof connectTo;
+
+const RETRY_MS = 2000;
 
 const TRIGGER_WORD: Record<string, string> = {
   gift: 'ギフト',
@@ -16,13 +18,21 @@ const TRIGGER_WORD: Record<string, string> = {
   custom: 'カスタム',
 };
 
-export function showLive(openSet: string): void {
+export function showLive(openSet: string): Socket {
   const socket = io();
   const setList = part('set', HTMLSelectElement);
   let username = '';
   let sets: ActionSet[] = [];
 
-  const send = (command: string, payload: object) => socket.emit(command, { username, ...payload });
+  function send(command: string, payload: object) {
+    // What is pressed while the server is away must not all run when it is back.
+    if (socket.connected) socket.emit(command, { username, ...payload });
+  }
+
+  // A server that has started anew refuses the page until the log has been asked for once more.
+  socket.on('connect_error', () => {
+    if (!socket.active) setTimeout(() => socket.connect(), RETRY_MS);
+  });
 
   function showRules() {
     const set = sets.find(({ id }) => String(id) === setList.value);
@@ -69,6 +79,7 @@ export function showLive(openSet: string): void {
     const { command = '', payload = '{}' } = button.dataset;
     button.addEventListener('click', () => send(command, JSON.parse(payload)));
   }
+  return socket;
 }
 
 function triggerText({ enabled, triggerType, triggerData }: Action): string {

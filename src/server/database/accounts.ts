@@ -1,3 +1,5 @@
+import { textOf } from '../../common/text.ts';
+import { numberOr } from '../../rules/values.ts';
 import { textOrNull } from './columns.ts';
 import type { Connection } from './connection.ts';
 
@@ -188,12 +190,12 @@ function toUserObj(row: UserRow): User {
 }
 
 function roomNumber(value: unknown): number | null {
-  return Number(value) || null;
+  return numberOr(value, 0) || null;
 }
 
 /** "@Name " and "name" are the same TikTok account. */
 function comparable(tiktokId: unknown): string {
-  return String(tiktokId ?? '')
+  return textOf(tiktokId ?? '')
     .trim()
     .replace(/^@+/, '')
     .toLowerCase();

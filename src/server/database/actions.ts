@@ -266,10 +266,14 @@ function parseAction(row: ActionRow): Action {
 function parseParams(device: string, body: ActionBody): Pick<Action, 'commands' | 'steps' | 'goalDelta'> {
   if (device === 'goal-adjust') return { commands: [], goalDelta: numberOr(body.goalDelta, 0) };
   if (device === 'switchbot') return { commands: [], steps: asList(body.steps) as Steps };
-  if (!Array.isArray(body.steps)) return { commands: asList(body.commands) as string[] };
+  if (!Array.isArray(body.steps)) return { commands: asList(body.commands).map(commandText) };
   const steps: Steps = body.steps;
   const isCommand = (step: Step | null) => step?.type === 'command';
-  return { commands: steps.filter(isCommand).map((step) => textOf(step?.command ?? '')), steps };
+  return { commands: steps.filter(isCommand).map((step) => commandText(step?.command)), steps };
+}
+
+function commandText(command: unknown): string {
+  return textOf(command ?? '');
 }
 
 /** Null when there is nothing to play. */

@@ -1,3 +1,4 @@
+import { closeSync, openSync } from 'node:fs';
 import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { errorText } from '../lib/guard.ts';
@@ -11,10 +12,22 @@ const NO_FOLDER = `USER_DATA が未設定です。data.db の場所が決まら�
 
 export function openConnection(userData: string): Connection {
   if (!userData) throw new Error(NO_FOLDER);
-  const connection = new BetterSqlite3(join(userData, 'data.db'));
+  const file = join(userData, 'data.db');
+  // SQLite also opens a file that it may not write, and each change would be lost from then on.
+  closeSync(openSync(file, 'a'));
+  const connection = new BetterSqlite3(file);
   connection.pragma('foreign_keys = ON');
   connection.pragma('journal_mode = WAL');
   return connection;
+}
+
+/**
+ * Whether the disk is to blame, not what was to be written. SQLite answers a full or failing disk by undoing the whole
+ * transaction, or only the statement. Either way nothing may go on as if just this one write had been refused.
+ */
+export function isDiskFault(connection: Connection, error: unknown): boolean {
+  const { code } = error as { code?: unknown };
+  return !connection.inTransaction || /^SQLITE_(FULL|IOERR|NOMEM)/.test(String(code));
 }
 
 type AnyStatement = Pick<BetterSqlite3.Statement, 'all' | 'get' | 'run'>;

@@ -64,7 +64,7 @@ export function openDatabase(services: Pick<Services, 'config'>): Database {
     ...actions,
     ...createFlags(connection),
     ...createRoulettes(connection, actions),
-    ...createOverlayProfiles(connection, settings),
+    ...createOverlayProfiles(connection, setRows, settings),
   };
   const accountOverlay = createAccountOverlay(connection);
   const together = connection.transaction((work: () => unknown) => work());

@@ -3,6 +3,7 @@ import { DEFAULT_OVERLAY_SETTINGS, normalizeSetSettings } from '../../rules/over
 import type { OverlayProfile } from '../../rules/records.ts';
 import { parseRecord } from './columns.ts';
 import type { Connection } from './connection.ts';
+import type { SetRows } from './set-rows.ts';
 import type { Settings } from './settings.ts';
 
 /** The slots of a set, each with its own looks of the gift list and the smart bar. Overlays show the active one. */
@@ -39,7 +40,11 @@ interface ProfileRow {
   created_at: string;
 }
 
-export function createOverlayProfiles(connection: Connection, settings: Settings): OverlayProfiles {
+export function createOverlayProfiles(
+  connection: Connection,
+  { touchSet }: SetRows,
+  settings: Settings,
+): OverlayProfiles {
   const forSet = connection.prepare<[number], ProfileRow>(
     'SELECT * FROM overlay_profiles WHERE set_id = ? AND deleted_at IS NULL ORDER BY created_at, id',
   );
@@ -57,9 +62,6 @@ export function createOverlayProfiles(connection: Connection, settings: Settings
   );
   const softDelete = connection.prepare<[number, number]>(
     "UPDATE overlay_profiles SET deleted_at = datetime('now','localtime') WHERE id = ? AND set_id = ?",
-  );
-  const touchSet = connection.prepare<[number]>(
-    "UPDATE sets SET updated_at = datetime('now','localtime') WHERE id = ?",
   );
   const active = connection
     .prepare<[number], number | null>('SELECT active_overlay_profile_id FROM sets WHERE id = ?')
@@ -91,7 +93,7 @@ export function createOverlayProfiles(connection: Connection, settings: Settings
     },
     updateOverlayProfile: connection.transaction((id, setId, name, looks) => {
       update.run(profileName(name), storedForm(looks), id, setId);
-      touchSet.run(setId);
+      touchSet(setId);
     }),
     deleteOverlayProfile(id, setId) {
       softDelete.run(id, setId);

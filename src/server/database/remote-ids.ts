@@ -1,3 +1,4 @@
+import { textOf } from '../../common/text.ts';
 import type { Connection } from './connection.ts';
 
 /** Between the ids of this file and those of the member site, which owns most rows. A row without one exists only here. */
@@ -31,7 +32,7 @@ export interface RemoteSetPart extends RemoteRow {
  */
 export function canonicalRemoteId(id: unknown): string | null {
   if (id === null || id === undefined) return null;
-  return String(id).replace(/^(-?\d+)\.0+$/, '$1');
+  return textOf(id).replace(/^(-?\d+)\.0+$/, '$1');
 }
 
 /** The site has no ids for a set's overlay slots: it names them by set and slot number. */

@@ -4,7 +4,7 @@ import { numberOr } from '../../rules/values.ts';
 import { errorText } from '../lib/guard.ts';
 import type { Accounts, User } from './accounts.ts';
 import type { Actions } from './actions.ts';
-import type { Connection } from './connection.ts';
+import { type Connection, isDiskFault } from './connection.ts';
 import type { Flags } from './flags.ts';
 import type { OverlayProfiles } from './overlay-profiles.ts';
 import type { Roulettes } from './roulettes.ts';
@@ -125,8 +125,8 @@ export function createSets(
       try {
         deleteRoulettes.run(setId);
       } catch (error) {
-        // Roulettes left behind in a deleted set harm nobody. But a full disk has already undone the whole deletion.
-        if (!connection.inTransaction) throw error;
+        // Roulettes left behind in a deleted set harm nobody.
+        if (isDiskFault(connection, error)) throw error;
       }
     }),
     getStreamerData(streamerId) {

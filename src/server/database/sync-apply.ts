@@ -1,9 +1,10 @@
 import { asList, asRecord, isRecord, numberOr } from '../../rules/values.ts';
 import { errorText } from '../lib/guard.ts';
-import type { Connection } from './connection.ts';
+import { type Connection, isDiskFault } from './connection.ts';
 import type { FlagFinder } from './flags.ts';
 import type { OverlayProfiles } from './overlay-profiles.ts';
 import { canonicalRemoteId, overlayRemoteKey } from './remote-ids.ts';
+import type { Roulettes } from './roulettes.ts';
 import { type AccountParts, storeFeatures, storeProfile, storeScreensAndRankings } from './sync-account.ts';
 import {
   type ActionReferences,
@@ -47,7 +48,10 @@ export interface SyncApplyCounts {
   deletedSetLocalIds?: number[];
 }
 
-type Parts = AccountParts & FlagFinder & Pick<OverlayProfiles, 'setActiveOverlayProfileId'>;
+type Parts = AccountParts &
+  FlagFinder &
+  Pick<OverlayProfiles, 'setActiveOverlayProfileId'> &
+  Pick<Roulettes, 'setRouletteGifts'>;
 
 /** "never": without an id, or the end of a row that was never here. "later": its set hasn't arrived yet. */
 type Outcome = 'stored' | 'deleted' | 'never' | 'later';
@@ -61,10 +65,6 @@ export function createSyncApply(connection: Connection, db: Parts, memberSite: s
   const roulettes = siteTable(connection, 'roulettes', { set_id: 0, ...rouletteColumns({}) });
   const actions = siteTable(connection, 'actions', { set_id: 0, ...actionColumns({}, noReferences) });
 
-  const clearGifts = connection.prepare<[number]>('DELETE FROM roulette_gifts WHERE roulette_id = ?');
-  const addGift = connection.prepare<[number, string]>(
-    'INSERT INTO roulette_gifts (roulette_id, gift_name) VALUES (?, ?) ON CONFLICT DO NOTHING',
-  );
   const findStreamer = connection
     .prepare<[], number>(
       `SELECT coalesce((SELECT min(streamer_id) FROM account_overlay_settings),
@@ -95,7 +95,8 @@ export function createSyncApply(connection: Connection, db: Parts, memberSite: s
       try {
         return step();
       } catch (error) {
-        if (isPullLost(connection, error)) throw error;
+        // To go on would leave half a pull, and to skip the row would lose it in the end.
+        if (isDiskFault(connection, error)) throw error;
         warn(`${label}適用スキップ: ${errorText(error)}`);
         return null;
       }
@@ -149,9 +150,7 @@ export function createSyncApply(connection: Connection, db: Parts, memberSite: s
       return inItsSet(row, (set_id) =>
         undoable(() => {
           const saved = roulettes.save(siteId, { set_id, ...rouletteColumns(row) });
-          if (!saved) return 'never';
-          clearGifts.run(saved.id);
-          if (!saved.isDeleted) for (const gift of rouletteGiftNames(row)) addGift.run(saved.id, gift);
+          if (saved) db.setRouletteGifts(saved.id, saved.isDeleted ? [] : rouletteGiftNames(row));
           return outcomeOf(saved);
         }),
       );
@@ -195,15 +194,6 @@ export function createSyncApply(connection: Connection, db: Parts, memberSite: s
       db.setSetting('sync_cursor', leadingInteger(cursor));
     },
   };
-}
-
-/**
- * SQLite answers a full or failing disk by undoing the whole transaction, or only the statement. Either way the fault
- * is not the row's: to go on would leave half a pull, and to skip the row would lose it in the end.
- */
-function isPullLost(connection: Connection, error: unknown): boolean {
-  const { code } = error as { code?: unknown };
-  return !connection.inTransaction || /^SQLITE_(FULL|IOERR|NOMEM)/.test(String(code));
 }
 
 function siteIdOf(row: SiteRow): string | null {

@@ -57,9 +57,9 @@ export function rouletteColumns(row: SiteRow): Columns {
   };
 }
 
-/** The gift names that a roulette spins, as they are stored. */
+/** The gifts that a roulette spins. */
 export function rouletteGiftNames(row: SiteRow): string[] {
-  return asList(row.gifts).flatMap((name) => (typeof name === 'string' && name ? cutText(name, 100) : []));
+  return asList(row.gifts).flatMap((name) => (typeof name === 'string' ? cutText(name, 100) : []));
 }
 
 /** What an action refers to, as ids of this file. */

@@ -1,11 +1,15 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import express, { type ErrorRequestHandler, type Express, type RequestHandler } from 'express';
+import express, { type ErrorRequestHandler, type Express, type RequestHandler, type Response } from 'express';
 import { errorText } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 
-/** Folders of user files that the server also gives out. They exist from the start. */
-const USER_FOLDERS = ['backgrounds', 'action-images', 'action-files'];
+/** Folders of user files, by the address under which the server gives them out. They exist from the start. */
+const USER_FOLDERS = {
+  '/overlay-bg': 'backgrounds',
+  '/action-images': 'action-images',
+  '/action-files': 'action-files',
+};
 
 /** A share code of some 500 rules must fit into one body. */
 const BODY_LIMIT = '2mb';
@@ -15,14 +19,6 @@ const BODY_LIMIT = '2mb';
  * streaming software's browser sources load them too.
  */
 export function createApplication({ config }: Pick<Services, 'config'>, session: RequestHandler): Express {
-  for (const folder of USER_FOLDERS) {
-    try {
-      mkdirSync(join(config.USER_DATA, folder), { recursive: true });
-    } catch {
-      // What needs the folder fails in its own place.
-    }
-  }
-
   const app = express();
   app.disable('x-powered-by');
   app.use(session);
@@ -33,8 +29,17 @@ export function createApplication({ config }: Pick<Services, 'config'>, session:
     express.static(join(config.PROGRAM_DIR, 'public'), { setHeaders: (res) => res.set('Cache-Control', 'no-cache') }),
   );
   app.use('/bundled-images', express.static(config.IMAGES_SRC));
-  app.use('/action-images', express.static(join(config.USER_DATA, 'action-images')));
-  app.use('/action-files', express.static(join(config.USER_DATA, 'action-files')));
+  for (const [address, name] of Object.entries(USER_FOLDERS)) {
+    const folder = join(config.USER_DATA, name);
+    try {
+      mkdirSync(folder, { recursive: true });
+    } catch {
+      // What needs the folder fails in its own place.
+    }
+    // A drawing may come from somebody else's share code. Opened as a page, it could otherwise act as the streamer.
+    const setHeaders = (res: Response) => res.set('Content-Security-Policy', 'sandbox');
+    app.use(address, express.static(folder, { setHeaders }));
+  }
   app.get('/Plumivo.png', (_req, res) => res.sendFile(join(config.PROGRAM_DIR, 'views', 'Plumivo.png')));
   return app;
 }

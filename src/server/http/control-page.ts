@@ -19,6 +19,12 @@ export function mountControlPage(
     response.type('html').send(page.replace('"{saved}"', () => json));
   });
 
+  // The next live begins with it.
+  app.post('/api/control/open-set', services.gate.requireAuth, ({ body }, response) => {
+    services.db.setSetting('overlay_active_set_id', numberOr(body?.setId, null));
+    response.json({ success: true });
+  });
+
   // Rules answer events only while their set is live. With no platform connected, the set that is open on the page is
   // live for the length of this one event.
   app.post('/api/control/test-send', services.gate.requireAuth, async (request, response) => {

@@ -52,21 +52,21 @@ export function createCoins(
   /** By rule: the settings and the addition that its last step belongs to. */
   const coinCumulativeSig = new Map<number, string>();
   const giftMultipliers = new Map<number, MultiplierState>();
-  const expiryTimers = new Map<number, NodeJS.Timeout>();
+  const _multExpiryTimers = new Map<number, NodeJS.Timeout>();
 
   const coinTotal = () => services.live.metricsStore.get('tiktok.coins') ?? 0;
 
   function pushGiftMultiplierNow(setId: number, untilTs: number) {
     services.overlayPush.relayNotify();
-    clearTimeout(expiryTimers.get(setId));
+    clearTimeout(_multExpiryTimers.get(setId));
     const timer = setTimeout(
       () => {
-        expiryTimers.delete(setId);
+        _multExpiryTimers.delete(setId);
         services.overlayPush.relayNotify();
       },
       Math.max(0, untilTs - Date.now()) + AFTER_END_MS,
     );
-    expiryTimers.set(setId, timer);
+    _multExpiryTimers.set(setId, timer);
   }
 
   const coins: Coins = {

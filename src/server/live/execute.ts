@@ -19,8 +19,8 @@ export interface Execute {
   ): void;
   /** The same rules for the same arguments, in the set's order; nothing runs. */
   getMatchingActions(username: string, triggerType: string, data: TriggerData, setIdOverride?: number | null): Action[];
-  /** Starts a rule on its device, after its delay. False when it holds no step that the device can run. */
-  startAction(action: RunnableAction, times: number, run: StepRun): boolean;
+  /** Starts a rule on its device, after its delay. Nothing happens when it holds no step that the device can run. */
+  startAction(action: RunnableAction, times: number, run: StepRun): void;
 }
 
 export type RunnableAction = Pick<
@@ -48,7 +48,7 @@ export function createExecute(
   >,
 ): Execute {
   /** By pair of sets, when the streamer was last told that another world runs. */
-  const mismatchToldAt = new Map<string, number>();
+  const _setMismatchWarnAt = new Map<string, number>();
 
   function setFor(username: string, override: number | null | undefined): number | null {
     return override || services.connections.connections.get(username)?.setId || null;
@@ -66,8 +66,8 @@ export function createExecute(
     const { runningSetId, runningSetName, actionSetId, actionSetName } = mismatch;
     const pair = `${runningSetId}>${actionSetId}`;
     const now = Date.now();
-    if (now - (mismatchToldAt.get(pair) ?? Number.NEGATIVE_INFINITY) < MISMATCH_PAUSE_MS) return;
-    mismatchToldAt.set(pair, now);
+    if (now - (_setMismatchWarnAt.get(pair) ?? Number.NEGATIVE_INFINITY) < MISMATCH_PAUSE_MS) return;
+    _setMismatchWarnAt.set(pair, now);
     services.log.warn(
       'trigger',
       `起動中のマイクラは「${runningSetName}」だが、実行するのは「${actionSetName}」の演出（コマンドは起動中の世界へ飛ぶ）`,
@@ -178,10 +178,9 @@ export function createExecute(
 
     startAction(action, times, run) {
       const start = prepare(action, times, run);
-      if (!start) return false;
+      if (!start) return;
       // A run that fails ends alone.
       guard(services.log, 'crash', () => (action.delayMs > 0 ? sleep(action.delayMs).then(start) : start()));
-      return true;
     },
   };
   return execute;

@@ -12,7 +12,10 @@ function start() {
   const gifts = createGifts(neighbours.services);
   return {
     ...neighbours,
-    send: (event: FlatEvent) => gifts.handleGiftEvent('me', 1, event),
+    send(event: FlatEvent) {
+      gifts.handleGiftEvent('me', 1, event);
+      vi.advanceTimersByTime(10); // Some of it waits until the commands are sent.
+    },
     /** For each event that counted, the coins it added. */
     coins: () => neighbours.given('coins.addCoinTotal').map(([, amount]) => amount),
   };
@@ -114,9 +117,9 @@ test('a multiplier counts for what it is meant for; texts and messages keep what
     'ギフト: Lion × 2（+2）（A）',
     'ギフト: Lion × 3（確定で残り+1）（A）',
   ]);
-  const gift = { giftName: 'Lion', imageUrl: '', nickname: 'A', uniqueId: 'A', profilePictureUrl: '' };
+  const gift = { giftName: 'Lion', giftId: '5655', imageUrl: '', nickname: 'A', uniqueId: 'A', profilePictureUrl: '' };
   expect(given('relay.relayEvent')).toMatchObject([
-    ['gift:received', { ...gift, count: 2, diamondCount: 100, viewerId: 'id-A', giftId: '5655', currency: '' }],
+    ['gift:received', { ...gift, count: 2, diamondCount: 100, viewerId: 'id-A', currency: '' }],
     ['gift:received', { ...gift, count: 1, diamondCount: 100, test: true }],
   ]);
   expect(given('realtime.send')).toEqual([
@@ -125,18 +128,27 @@ test('a multiplier counts for what it is meant for; texts and messages keep what
   ]);
 });
 
+test("while something is live, the primary's multiplier and coin rules count", () => {
+  const { services, send, given } = start();
+  for (const setId of [2, null]) {
+    services.connections.connections.set('me', { tiktokLive: null, setId, platform: 'youtube' });
+    send({ ...viewer('A'), ...rose, repeatEnd: true });
+  }
+  expect(given('coins.getGiftMultiplierState')).toEqual([[2], [null]]);
+  expect(given('coins.checkCoinCumulative').map(([, setId]) => setId)).toEqual([2, null]);
+});
+
 test('one gift takes all its steps in order, and whatever fails costs no other', async () => {
   const steps = await stepsOfEvent((services) =>
     createGifts(services).handleGiftEvent('me', 1, { ...viewer('A'), ...rose, repeatEnd: true }),
   );
   // A gift must not get the multiplier that it starts, and coin rules look at the totals with it.
-  expect(steps.slice(2, 9)).toEqual([
+  expect(steps.slice(1, 7)).toEqual([
     'coins.getGiftMultiplierState',
     'execute.getMatchingActions',
     'execute.executeActionsForTrigger',
     'coins.addCoinTotal',
     'coins.checkCoinCumulative',
     'screenEffects.fireLiveEffects',
-    'db.addViewerGift',
   ]);
 });

@@ -1,8 +1,10 @@
 import type { FlatEvent } from '../../rules/flat-event.ts';
+import { giftSponsorshipJson } from '../../rules/gift-gallery.ts';
 import type { OverlayGift } from '../../rules/overlay-feed.ts';
 import { comboFinalCount } from '../../rules/trigger-match.ts';
 import { numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
+import { COMMANDS_SENT_MS } from '../lib/sleep.ts';
 import type { Services } from '../services.ts';
 import { appTriggerData, celebrateInGame, runRules } from './run-rules.ts';
 import { createStreakCounts } from './streak-counts.ts';
@@ -10,7 +12,7 @@ import { viewerKey, viewerName, viewerPayload } from './viewer.ts';
 
 /** The one entry for a gift from any platform. Every gift of a streak counts once, whatever order its events take. */
 export interface Gifts {
-  /** `setId`: the set whose multiplier and coin rules count for this gift. */
+  /** `setId`: the set that the gift's connection was made for. It counts only while there is no primary connection. */
   handleGiftEvent(username: string, setId: number | null, event: FlatEvent): void;
 }
 
@@ -29,11 +31,13 @@ export function createGifts(
     Services,
     | 'account'
     | 'coins'
+    | 'connections'
     | 'db'
     | 'emitters'
     | 'execute'
     | 'feed'
     | 'gameTexts'
+    | 'giftCatalog'
     | 'log'
     | 'overlayPush'
     | 'realtime'
@@ -118,6 +122,7 @@ export function createGifts(
         at: Date.now(),
         ...viewerPayload(event),
         nickname,
+        sponsorshipInfo: giftSponsorshipJson(event),
         ...test,
       }),
     );
@@ -126,6 +131,7 @@ export function createGifts(
       if (LOCAL_STREAMER_ID === null) return;
       const band = {
         giftName,
+        giftId: event.giftId ?? '',
         imageUrl,
         count,
         nickname,
@@ -137,43 +143,55 @@ export function createGifts(
     });
   }
 
+  /** What was paid for: rules and coins. Gives the rules that have answered, and the coins for the sender's ranking. */
+  function runGifts(username: string, setId: number | null, event: FlatEvent, { count, shown, what }: NewGifts) {
+    const { log } = services;
+    guard(log, 'gift', () => services.feed.liveLog('🎁', event.platform, `ギフト: ${shown}`, username));
+    const factors = factorsOf(setId);
+    const coins = priceOf(event) * count;
+    const data = appTriggerData('gift', event, count, { actFactor: factors.action });
+    const matched = runRules(services, username, 'gift', data, what);
+    guard(log, 'gift', () => services.coins.addCoinTotal(event, coins * factors.coin));
+    // Right after the coins, for these compare the totals before and after this very gift.
+    guard(log, 'gift', () => services.coins.checkCoinCumulative(username, setId, Boolean(event.__qvrTest)));
+    guard(log, 'effects', () => services.screenEffects.fireLiveEffects(username, 'gift', event, data, count, true));
+    return { matched, rankingCoins: coins * factors.ranking };
+  }
+
+  /** One line for a streak, with all of it, even when its end brings nothing new. */
+  function showInGameChat(username: string, event: FlatEvent) {
+    const { giftName = '', platform } = event;
+    const count = comboFinalCount(event.repeatCount);
+    const coins = priceOf(event) * count;
+    guard(services.log, 'mc', () =>
+      services.gameTexts.showGiftChat(username, viewerName(event), giftName, count, coins, platform),
+    );
+  }
+
   return {
     handleGiftEvent(username, setId, event) {
-      const { log } = services;
-      const { giftName = '', repeatCount, repeatEnd, platform } = event;
+      const { db, giftCatalog, log, overlayPush } = services;
+      const { giftName, giftId, giftType, repeatCount, repeatEnd, uniqueId, nickname, profilePictureUrl } = event;
       log.debug(
         'gift',
-        `name=${giftName} id=${event.giftId} repeat=${repeatCount} type=${event.giftType} repeatEnd=${repeatEnd} uid=${event.uniqueId}`,
+        `name=${giftName} id=${giftId} repeat=${repeatCount} type=${giftType} repeatEnd=${repeatEnd} uid=${uniqueId}`,
       );
-      const price = priceOf(event);
       const goesOn = isStreak(event) && !repeatEnd;
-      if (!goesOn) {
-        // One line for a streak, with all of it, even when its end brings nothing new.
-        const total = comboFinalCount(repeatCount);
-        guard(log, 'mc', () =>
-          services.gameTexts.showGiftChat(username, viewerName(event), giftName, total, price * total, platform),
-        );
-      }
-
       const gifts = goesOn ? countProgress(event) : countFinal(event);
-      if (!gifts) return;
-      const { count, total, shown, what } = gifts;
-      guard(log, 'gift', () => services.feed.liveLog('🎁', platform, `ギフト: ${shown}`, username));
+      // The primary's rules run, so its multiplier and coin rules count too, whatever set this platform has.
+      const primary = services.connections.connections.get(username);
+      const run = gifts && runGifts(username, primary ? primary.setId : setId, event, gifts);
 
-      const factors = factorsOf(setId);
-      const data = appTriggerData('gift', event, count, { actFactor: factors.action });
-      const matched = runRules(services, username, 'gift', data, what);
-      guard(log, 'gift', () => services.coins.addCoinTotal(event, price * count * factors.coin));
-      // Right after the coins, for these compare the totals before and after this very gift.
-      guard(log, 'gift', () => services.coins.checkCoinCumulative(username, setId, Boolean(event.__qvrTest)));
-      guard(log, 'effects', () => services.screenEffects.fireLiveEffects(username, 'gift', event, data, count, true));
-      guard(log, 'gift', () => {
-        const { nickname, profilePictureUrl } = event;
-        services.db.addViewerGift(viewerKey(event), nickname, profilePictureUrl, price * count * factors.ranking);
-      });
-      guard(log, 'live', () => services.overlayPush.relayNotify());
-      relayGiftReceived(event, count);
-      celebrateInGame(services, username, matched, event, ({ name }) => `${name} ×${total}`);
+      // The rest can take 20 ms, for the disk or the overlays, and no command that was paid for may wait for it.
+      setTimeout(() => {
+        guard(log, 'gift-merge', () => giftCatalog.learnUnknownGift(event));
+        if (!goesOn) showInGameChat(username, event);
+        if (!run) return;
+        guard(log, 'gift', () => db.addViewerGift(viewerKey(event), nickname, profilePictureUrl, run.rankingCoins));
+        guard(log, 'live', () => overlayPush.relayNotify());
+        relayGiftReceived(event, gifts.count);
+        celebrateInGame(services, username, run.matched, event, ({ name }) => `${name} ×${gifts.total}`);
+      }, COMMANDS_SENT_MS);
     },
   };
 }

@@ -141,7 +141,7 @@ test('the snapshot has the numbers of the live and nothing of other sets', () =>
   vi.advanceTimersByTime(60_000);
   live.resetUptime(); // Nothing is connected, so the clock stands.
   expect(metrics.buildMetricsSnapshot(null)).toEqual({ ...numbers, 'tiktok.uptimeSec': 0, ...ofSet, frameW: null });
-  connections.connections.set('local-user', { tiktokLive, setId, platform: 'tiktok' });
+  connections.connections.set('local-user', { tiktokLive: null, setId, platform: 'tiktok' });
   live.resetUptime();
   expect(live.getStartedAt()).toBe(Date.now());
 });

@@ -35,21 +35,25 @@ afterEach(() => {
 
 const sentLikes = () => send.mock.calls.map(([, , payload]) => payload.metrics.likes);
 
-test('a flood of changes is one push at once and then one in 250 ms, the last with the newest state', () => {
+test('a flood of changes is one push right after the first event and then one in 250 ms, the last the newest', () => {
   const push = createPush();
   for (let ms = 0; ms < 600; ms += 10) {
     likes++;
     push.relayNotify();
+    // One event changes several numbers.
+    likes++;
+    push.relayNotify();
     vi.advanceTimersByTime(10);
   }
-  expect(sentLikes()).toEqual([1, 25, 50]);
+  expect(sentLikes()).toEqual([2, 52, 102]);
   vi.advanceTimersByTime(10_000);
-  expect(sentLikes()).toEqual([1, 25, 50, 60]);
+  expect(sentLikes()).toEqual([2, 52, 102, 120]);
   expect(send).toHaveBeenLastCalledWith('streamer:7', 'overlay:update', expect.anything());
 
   likes++;
   push.schedulePush();
-  expect(sentLikes().at(-1)).toBe(61);
+  vi.advanceTimersByTime(10);
+  expect(sentLikes().at(-1)).toBe(121);
 });
 
 test('what has not changed is sent to new pages only, or when asked for', () => {
@@ -73,6 +77,7 @@ test('whatever fails costs its caller nothing, and the next push makes it good',
   notify.mockImplementationOnce(fail);
   buildOverlayData.mockImplementationOnce(fail);
   push.relayNotify();
+  vi.advanceTimersByTime(10);
   send.mockImplementationOnce(fail);
   push.pushOverlayUpdate();
   expect(console.error).toHaveBeenCalledWith('[overlay-push] payload生成に失敗: no');
@@ -86,6 +91,7 @@ test('without the account there is nobody to send to, and its first push sends',
   const push = createPush();
   const socket = { emit: vi.fn() };
   push.relayNotify();
+  vi.advanceTimersByTime(10);
   push.emitInitialOverlay(socket);
   expect([send, socket.emit].flatMap(({ mock }) => mock.calls)).toEqual([]);
   account.LOCAL_STREAMER_ID = 7;

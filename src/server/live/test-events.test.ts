@@ -5,12 +5,15 @@ afterEach(() => vi.restoreAllMocks());
 
 test('a test event has a viewer whom nobody takes for a real one', () => {
   vi.spyOn(Math, 'random').mockReturnValue(0.999);
-  const { makeTestEvent } = createTestEvents();
+  const gifts: unknown[] = [];
+  const { makeTestEvent } = createTestEvents({ giftCatalog: { catalogGiftsForPicker: () => gifts } } as never);
   const viewer = { uniqueId: 'test:sample20', nickname: 'サンプルT', profilePictureUrl: '', __qvrTest: true };
   expect(makeTestEvent('follow')).toEqual(viewer);
   expect(makeTestEvent('like')).toEqual({ ...viewer, likeCount: 30 });
   expect(makeTestEvent('comment')).toEqual({ ...viewer, comment: expect.stringMatching(/^サンプルコメント\d+$/) });
   expect(makeTestEvent('gift')).toMatchObject({ ...viewer, giftName: 'Rose', diamondCount: 1, repeatCount: 1 });
+  gifts.push({ name: 'Lion', coins: 29999 });
+  expect(makeTestEvent('gift')).toMatchObject({ giftName: 'Lion', diamondCount: 29999 });
 });
 
 test('a test gift is drawn by the weight of its price, whatever prices there are', () => {

@@ -1,6 +1,7 @@
 import type { FlatEvent } from '../../rules/flat-event.ts';
 import { createSamplePeople } from '../../rules/sample-people.ts';
 import { numberOr } from '../../rules/values.ts';
+import type { Services } from '../services.ts';
 
 /** Events of viewers who don't exist, for the streamer's test buttons. They take the road of real ones. */
 export interface TestEvents {
@@ -28,7 +29,7 @@ const TEST_VIEWERS = Array.from({ length: samples.count }, (_, index) => ({
   nickname: samples.name(index),
 }));
 
-export function createTestEvents(): TestEvents {
+export function createTestEvents(services: Pick<Services, 'giftCatalog'>): TestEvents {
   return {
     makeTestEvent(kind) {
       const viewer = { ...drawOne(TEST_VIEWERS), profilePictureUrl: '', __qvrTest: true };
@@ -39,16 +40,18 @@ export function createTestEvents(): TestEvents {
           return viewer;
         case 'comment':
           return { ...viewer, comment: samples.randomComment() };
-        default:
+        default: {
+          const gift = pickRandomGift(services.giftCatalog.catalogGiftsForPicker());
           return {
             ...viewer,
             giftType: 0,
             repeatEnd: true,
             groupId: `test:${Date.now()}`,
             repeatCount: 1,
-            giftName: 'Rose',
-            diamondCount: 1,
+            giftName: gift?.name ?? 'Rose',
+            diamondCount: gift ? numberOr(gift.coins, 0) : 1,
           };
+        }
       }
     },
   };

@@ -10,11 +10,13 @@ const getUser = vi.fn((name: string) => (name === 'local-user' ? { streamerId: 7
 const pages = [7, 7, 8].map((streamerId) => ({ streamerId, socket: { emit: vi.fn() } }));
 const getStreamerData = (streamerId: number) => (streamerId === 7 ? { username: 'local-user' } : null);
 const editorLog = createEditorLog();
+const relay = { relayEvent: vi.fn(), soundElsewhere: vi.fn(() => false) };
 const emitters = createEmitters({
   log: { log, warn },
   db: { getUser, getStreamerData },
   realtime: { send, signedIn: () => pages },
   editorLog,
+  relay,
 } as unknown as Services);
 
 beforeEach(() => {
@@ -25,12 +27,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a line reaches the session log and the pages whole, the editor log cut', () => {
+test('a line reaches the session log and the pages whole, the editor log and the member site cut', () => {
   const line = `💬 ${'あ'.repeat(1000)}\n`;
   emitters.emitLog(line, 'local-user');
   expect(log).toHaveBeenCalledExactlyOnceWith('ui', line);
   expect(send).toHaveBeenCalledExactlyOnceWith('streamer:7', 'log', line);
-  expect(editorLog.webEditorLogSince(0).lines.at(-1)?.msg).toBe(line.slice(0, 300));
+  const cut = { msg: line.slice(0, 300), at: new Date().toISOString() };
+  expect(editorLog.webEditorLogSince(0).lines.at(-1)).toEqual(cut);
+  expect(relay.relayEvent).toHaveBeenCalledExactlyOnceWith('app:log', cut);
 });
 
 test('a delivery that fails costs its caller nothing', () => {
@@ -54,6 +58,14 @@ test('a sound is sent complete: no address is null, no volume is 100, volume 0 s
     ['streamer:7', 'playAudio', { url: null, file: '/action-files/a.mp3', volume: 100 }],
     ['streamer:7', 'playAudio', { url: 'https://site.example/b.mp3', file: null, volume: 0 }],
   ]);
+});
+
+test('while another device plays the sounds, only a test is heard here', () => {
+  relay.soundElsewhere.mockReturnValueOnce(true).mockReturnValueOnce(true);
+  emitters.emitPlayAudio('local-user', { file: '/action-files/a.mp3' });
+  expect(send).not.toHaveBeenCalled();
+  emitters.emitPlayAudio('local-user', { file: '/action-files/a.mp3' }, true);
+  expect(send).toHaveBeenCalledOnce();
 });
 
 test('each signed-in page gets the data of its own account, and a broken page costs the others nothing', () => {

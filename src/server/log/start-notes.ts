@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { guard } from '../lib/guard.ts';
+import { errorText, guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 
 /** The shell leaves this file when the server ended without being told to. It is reported once. */
@@ -44,4 +44,21 @@ export function logCodeAge(services: Pick<Services, 'config' | 'log'>): void {
     }
   }
   services.log.log('app', `コード最終更新: ${newest ? `${newest.file} ${newest.at.toISOString()}` : '不明'}`);
+}
+
+/**
+ * A server that can't listen stays with its shell, which waits for "ready" in vain and then tells the streamer. Without a
+ * shell nothing holds it, and it ends.
+ */
+export function logListenFailure(services: Pick<Services, 'config' | 'health' | 'log'>, error: unknown): void {
+  const port = services.config.HTTP_PORT;
+  const { code } = error as NodeJS.ErrnoException;
+  process.exitCode = 1;
+  services.health.healthCountError(code);
+  services.log.error('net', `listen :${port} 失敗 code=${code ?? 'unknown'}: ${errorText(error)}`);
+  console.error(
+    code === 'EADDRINUSE'
+      ? `ポート ${port} は別のプログラムが使用中です。それを終了してから、もう一度起動してください。`
+      : `ポート ${port} を開けません: ${errorText(error)}`,
+  );
 }

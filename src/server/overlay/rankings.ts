@@ -19,6 +19,8 @@ export interface Rankings {
   getRankingViewers(): RankingViewers;
   accountFlatRank(metric: RankingMetric): RankBlock;
   getRankingSettings(): RankingLooks;
+  /** What a ranking shows now, highest first: samples while there are some, else the real viewers. */
+  shownViewers(metric: RankingMetric, limit: number): RankingViewer[];
   /** Whether there are samples to show. Once anything is live they are gone for good. */
   webTestRankActive(): boolean;
   webTestRankViewers(metric: RankingMetric, limit: number): RankingViewer[];
@@ -32,6 +34,8 @@ export interface Rankings {
   webEditorTestSendPreview(kind: unknown, options?: { reset?: boolean; peek?: boolean; fromSite?: boolean }): true;
 }
 
+/** The most places that a ranking has. */
+export const WEB_TEST_RANK_MAX = 12;
 const LISTED = 50;
 const TEST_GIFTS = [1, 5, 10, 99, 199, 500] as const;
 
@@ -66,6 +70,11 @@ export function createRankings(
     accountFlatRank: (metric) => rankings.getRankingSettings()[metric],
     getRankingSettings: () => services.db.getAccountOverlaySettings(services.account.LOCAL_STREAMER_ID).rankings,
 
+    shownViewers(metric, limit) {
+      const shown = rankings.webTestRankActive() ? rankings.webTestRankViewers(metric, limit) : [];
+      return shown.length > 0 ? shown : topViewers(services, metric, limit);
+    },
+
     webTestRankActive() {
       if (services.connections.anyLiveConnection()) rankings.clearWebTestRank();
       return samples.size > 0;
@@ -94,7 +103,7 @@ export function createRankings(
         rankings.clearWebTestRank();
       } else {
         relayOk = fromSite;
-        if (!peek) addToSample(RANKING_METRICS.find((metric) => metric === kind) ?? 'gift');
+        if (!peek) addToSample(metricOf(kind));
       }
       if (services.account.LOCAL_STREAMER_ID !== null) {
         services.overlayPush.forgetLastPush();
@@ -111,12 +120,16 @@ export function createRankings(
   return rankings;
 }
 
+export function metricOf(value: unknown): RankingMetric {
+  return RANKING_METRICS.find((metric) => metric === value) ?? 'gift';
+}
+
 function forEachMetric<Value>(make: (metric: RankingMetric) => Value): Record<RankingMetric, Value> {
   return { gift: make('gift'), like: make('like'), comment: make('comment') };
 }
 
-function topViewers({ db }: Pick<Services, 'db'>, metric: RankingMetric): RankingViewer[] {
-  return db.getTopViewers(LISTED, metric).map((row) => ({
+function topViewers({ db }: Pick<Services, 'db'>, metric: RankingMetric, limit = LISTED): RankingViewer[] {
+  return db.getTopViewers(limit, metric).map((row) => ({
     viewerId: row.viewer_id,
     nickname: row.nickname ?? '',
     avatarUrl: row.avatar_url || null,

@@ -1,21 +1,27 @@
 import type { Platform } from '../../rules/platforms.ts';
+import type { LiveConnection } from './live-connection.ts';
 
 /** The open live connections: one primary for a streamer, and extra ones on other platforms. */
 export interface Connections {
   /** By user name. The primary's set is the one whose rules run. */
   readonly connections: Map<string, ConnectionEntry>;
-  /** By user name, then platform. */
+  /** By user name, then platform, the earliest first. There are none without a primary. */
   readonly extraConns: Map<string, Map<Platform, ConnectionEntry>>;
+  /** The primary, unless it only stands in for a test send. */
+  primaryOf(username: string): ConnectionEntry | undefined;
   extraOf(username: string, platform: Platform): ConnectionEntry | undefined;
   anyConnected(username: string): boolean;
   connectedPlatformCount(username: string): number;
   /** Whether anything at all is live. Sample viewers then stay away from the overlays. */
   anyLiveConnection(): boolean;
+  addExtra(username: string, entry: ConnectionEntry): void;
+  /** Without a platform the earliest. Undefined when there was none. */
+  takeExtra(username: string, platform?: Platform): ConnectionEntry | undefined;
 }
 
 export interface ConnectionEntry {
-  /** The platform's own connection. */
-  tiktokLive: unknown;
+  /** The platform's own connection. Null while a test send has its set live, with no platform connected. */
+  tiktokLive: LiveConnection | null;
   setId: number | null;
   platform: Platform;
 }
@@ -28,9 +34,24 @@ export function createConnections(): Connections {
   return {
     connections,
     extraConns,
+    primaryOf(username) {
+      const entry = connections.get(username);
+      return entry?.tiktokLive ? entry : undefined;
+    },
     extraOf: (username, platform) => extraConns.get(username)?.get(platform),
     anyConnected: (username) => connectedPlatformCount(username) > 0,
     connectedPlatformCount,
     anyLiveConnection: () => connections.size > 0 || [...extraConns.values()].some((extras) => extras.size > 0),
+    addExtra(username, entry) {
+      const extras = extraConns.get(username) ?? new Map<Platform, ConnectionEntry>();
+      extraConns.set(username, extras.set(entry.platform, entry));
+    },
+    takeExtra(username, platform) {
+      const extras = extraConns.get(username);
+      const entry = platform ? extras?.get(platform) : extras?.values().next().value;
+      if (entry) extras?.delete(entry.platform);
+      if (extras?.size === 0) extraConns.delete(username);
+      return entry;
+    },
   };
 }

@@ -39,7 +39,7 @@ afterEach(() => {
   for (const one of open.splice(0)) one.close();
 });
 
-async function start({ rule = {}, liveSet = null as number | null, shownSet = 1 as number | null } = {}) {
+async function start({ rule = {}, shownSet = 1 as number | null } = {}) {
   const server = createServer();
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
@@ -71,13 +71,12 @@ async function start({ rule = {}, liveSet = null as number | null, shownSet = 1 
       setSetting: note('setSetting'),
     },
     shell: { pendingUpdate: null, send: note('shell') },
-    connections: { connections: new Map(liveSet === null ? [] : [[ME.username, { setId: liveSet }]]) },
     gameServers: { checkRunningSetMismatch },
     emitters: { emitLog: note('emitLog'), emitPlayAudio: () => {} },
     player: { getResolved: () => 'Plume' },
     gameTexts: { showTitle: note('showTitle') },
     coins: { getGiftMultiplierState: () => ({ factor: 3, targets: { action: true } }) },
-    execute: { startAction: note('startAction', true) },
+    execute: { startAction: note('startAction') },
     overlayData: { resolveOverlaySetId: () => shownSet, setLabel: (id: number) => `耐久（${id}）` },
     overlayPush: { relayNotify: () => {} },
     metrics: { resetWin: note('resetWin'), applyCounterDelta: note('applyCounterDelta') },
@@ -225,8 +224,8 @@ test('nothing reaches the world of another set, unless the streamer says so', as
   expect(done).toContainEqual(['gift', ME.username, 1, 'gift']);
 });
 
-test("corrections hit the set that the overlays show, and test sends count by the live set's rules", async () => {
-  const { done, connect } = await start({ liveSet: 4, shownSet: 4 });
+test('corrections hit the set that the overlays show, whatever set the page has open', async () => {
+  const { done, connect } = await start({ shownSet: 4 });
   const { socket } = await connect();
   socket.emit('counterAdjust', { ...ME, setId: 1, kind: 'win', delta: 2.5 });
   socket.emit('counterAdjust', { ...ME, setId: 1, kind: 'goal', delta: '-2.5' });
@@ -240,7 +239,7 @@ test("corrections hit the set that the overlays show, and test sends count by th
     ['emitLog', '✏️ goal を -2 補正しました（セット 耐久（4））', ME.username],
     ['resetWin', 4],
     ['emitLog', '🏆 win をリセットしました（セット 耐久（4））', ME.username],
-    ['comment', ME.username, 4, 'comment'],
+    ['comment', ME.username, 1, 'comment'],
     ['emitLog', '▶️ テスト送信: comment', ME.username],
   ]);
 });
@@ -252,4 +251,29 @@ test('without any set a correction says so to the page that asked', async () => 
   await settled(socket);
   const lines = ['winリセット', 'ゴールリセット', '補正'].map((what) => ['log', `⚠️ ${what}: 対象セットがありません`]);
   expect(heard.slice(1)).toEqual(lines);
+});
+
+test('old pages connect and disconnect TikTok; what is refused is told to the page that asked', async () => {
+  const { services, done, connect } = await start();
+  services.connectionManager = {
+    async connectTikTokCore(request: object, tellCaller: (line: string) => void) {
+      done.push(['connect', request]);
+      tellCaller('❌ refused');
+    },
+    disconnectPrimary: (...whose: unknown[]) => done.push(['disconnect', ...whose]),
+  } as unknown as Services['connectionManager'];
+  const [page, other] = [await connect(), await connect()];
+  page.socket.emit('connect-tiktok', { ...ME, setId: 3 });
+  page.socket.emit('connect-tiktok');
+  page.socket.emit('disconnect-tiktok', ME.username);
+  await settled(page.socket);
+  await settled(other.socket);
+  const request = { streamerId: ACCOUNT, ...ME, setId: 3, platform: 'tiktok', once: true };
+  expect(done).toEqual([
+    ['connect', request],
+    ['connect', { ...request, username: '', setId: null }],
+    ['disconnect', ACCOUNT, ME.username],
+  ]);
+  expect(page.heard).toContainEqual(['log', '❌ refused']);
+  expect(other.heard).not.toContainEqual(['log', '❌ refused']);
 });

@@ -1,3 +1,5 @@
+import { textOf } from '../../rules/text.ts';
+import { asRecord, numberOr } from '../../rules/values.ts';
 import type { Services } from '../services.ts';
 import { answerCommands, type Caller, type PageCommands } from './page-commands.ts';
 
@@ -5,6 +7,7 @@ import { answerCommands, type Caller, type PageCommands } from './page-commands.
 export function mountRealtimeCommands(
   services: Pick<
     Services,
+    | 'connectionManager'
     | 'counters'
     | 'db'
     | 'emitters'
@@ -28,6 +31,16 @@ export function mountRealtimeCommands(
       services.log.log('updater', '「再起動して適用」押下 → main へ適用を依頼');
       services.shell.send({ type: 'apply-update' });
     });
+    socket.on('connect-tiktok', (sent: unknown) => {
+      const { username, setId } = asRecord(sent);
+      void services.connectionManager.connectTikTokCore(
+        { streamerId, username: textOf(username ?? ''), setId: numberOr(setId, null), platform: 'tiktok', once: true },
+        (line) => socket.emit('log', line),
+      );
+    });
+    socket.on('disconnect-tiktok', (username: unknown) =>
+      services.connectionManager.disconnectPrimary(streamerId, textOf(username ?? '')),
+    );
     const data = services.db.getStreamerData(streamerId);
     if (data) socket.emit('streamerUpdate', data);
   });

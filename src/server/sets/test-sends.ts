@@ -12,7 +12,7 @@ const KIND_LABEL = { gift: 'ギフト', like: 'いいね', follow: 'フォロー
 type TestKind = keyof typeof KIND_LABEL;
 
 export function createTestSends(
-  services: Pick<Services, 'connections' | 'emitters' | 'gameServers' | 'gifts' | 'testEvents' | 'viewers'>,
+  services: Pick<Services, 'emitters' | 'gameServers' | 'gifts' | 'testEvents' | 'viewers'>,
 ): TestSends {
   function handle(kind: TestKind, username: string, setId: number | null): Promise<void> | void {
     const event = services.testEvents.makeTestEvent(kind);
@@ -41,9 +41,7 @@ export function createTestSends(
         return;
       }
       const { username } = caller;
-      const primary = services.connections.connections.get(username);
-      // The live set's rules run, so its multiplier and coin rules count too.
-      const handled = handle(kind, username, primary ? primary.setId : setId);
+      const handled = handle(kind, username, setId);
       services.emitters.emitLog(`▶️ テスト送信: ${kind}`, username);
       await handled;
     },

@@ -1,6 +1,8 @@
 /** The realtime line to the member site. While it is down, what is sent is gone; nobody waits for it. */
 export interface Relay {
   relayEvent(event: string, payload: unknown): void;
+  /** Who is live on TikTok. The site hears it again after every reconnection. */
+  setStreamerProfile(profile: { uniqueId: string; nickname: string; avatarUrl: string }): void;
   /** Asks and gives the answer, or undefined when none came in time. Never fails. */
   askSite(event: string, payload: unknown, timeLimitMs: number): Promise<unknown>;
   getStatus(): { connected: boolean };

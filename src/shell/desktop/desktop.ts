@@ -5,7 +5,7 @@
 export interface Desktop {
   /** Opens the program's window on a page. Fails when the machine has no display or no browser. */
   openWindow(options: WindowOptions): Promise<DesktopWindow>;
-  /** The folder that the user chose, "" when cancelled or when no dialog could be shown. */
+  /** The folder that the user chose. When there is none, it is empty or the promise fails. */
   pickFolder(options: { title: string; defaultPath: string }): Promise<string>;
   /** Opens an address in the user's own browser. */
   openOutside(address: string): void;
@@ -30,8 +30,10 @@ export interface WindowOptions {
   onLoadFailed(reason: string): void;
   /** The page's process died. */
   onCrashed(): void;
-  /** The window has gone, whoever closed it. Comes once. */
+  /** The window has been closed. Comes once. */
   onClosed(): void;
+  /** In place of `onClosed`, the window has gone though nobody closed it. */
+  onLost(): void;
 }
 
 export interface KeyPress {

@@ -22,6 +22,9 @@ export const state = {
   /** Counted from 0. */
   curPage: 0,
   curTotal: 1,
+  curTransition: 'slide',
+  /** After the last page stands a copy of the first, so that the list slides on and never back over all pages. */
+  hasClone: false,
   /** For each page its flag; null when pages don't go by flag. */
   flagTabMeta: null as FlagPage[] | null,
   /** The width of a full row before it is scaled, in px. 0: nothing is drawn. */

@@ -1,0 +1,95 @@
+import type { Express, Request } from 'express';
+
+/** Gifts that viewers can send here. The last one is missing in the list that ships with the program. */
+export const TIKTOK_GIFTS = [
+  { id: 5655, name: 'Rose', coins: 1, picture: '🌹' },
+  { id: 5269, name: 'TikTok', coins: 1, picture: '🎵' },
+  { id: 5487, name: 'Finger Heart', coins: 5, picture: '🫰' },
+  { id: 5658, name: 'Perfume', coins: 20, picture: '🧴' },
+  { id: 5879, name: 'Doughnut', coins: 30, picture: '🍩' },
+  { id: 5659, name: 'Paper Crane', coins: 99, picture: '🕊️' },
+  { id: 5660, name: 'Hand Hearts', coins: 100, picture: '🫶' },
+  { id: 5509, name: 'Sunglasses', coins: 199, picture: '🕶️' },
+  { id: 7168, name: 'Money Gun', coins: 500, picture: '💸' },
+  { id: 5897, name: 'Swan', coins: 699, picture: '🦢' },
+  { id: 11046, name: 'Galaxy', coins: 1000, picture: '🌌' },
+  { id: 6369, name: 'Lion', coins: 29999, picture: '🦁' },
+  { id: 5585, name: 'Confetti', coins: 100, picture: '🎉' },
+];
+
+const YOUTUBE_GIFTS = [
+  { name: 'Heart', jewels: 1, picture: '💖' },
+  { name: 'Cake', jewels: 100, picture: '🎂' },
+  { name: 'Rocket', jewels: 1000, picture: '🚀' },
+];
+
+/** Gifts' pictures. A browser asks for them without the token. */
+export function mountGiftPictures(app: Express): void {
+  app.get('/gift-pictures/:file', ({ params: { file } }, response) => {
+    const picture = file.split('.')[0] ?? '';
+    response
+      .set('access-control-allow-origin', '*')
+      .type('svg')
+      .send(
+        `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><text x="50" y="78" font-size="78" text-anchor="middle">${picture.replace(/[<&]/g, '')}</text></svg>`,
+      );
+  });
+}
+
+/** The lists of all gifts. What a program reports is on them from then on, for everybody. */
+export function mountGiftCatalogues(app: Express): void {
+  // A program that knows an earlier run's list must get this one: its pictures have another address.
+  let version = Date.now();
+  const tiktok = new Map(
+    TIKTOK_GIFTS.map(({ id, name, coins, picture }) => [String(id), { name, coins, image_url: picturePath(picture) }]),
+  );
+  const youtube = new Map<string, object>(
+    YOUTUBE_GIFTS.map(({ name, jewels, picture }) => [name, { name, jewels, local: picturePath(picture) }]),
+  );
+
+  app.get('/api/catalog', (request, response) => {
+    if (Number(request.query.version) === version) {
+      response.json({ upToDate: true, version });
+      return;
+    }
+    const ofEach = <Value>(value: (gift: { name: string; coins: number; image_url: string }) => Value) =>
+      Object.fromEntries(Array.from(tiktok, ([id, gift]) => [id, value(gift)]));
+    response.json({
+      version,
+      gifts: ofEach(({ coins, image_url }) => ({
+        coins,
+        image_url: image_url && new URL(image_url, siteUrl(request)),
+      })),
+      names: ofEach(({ name }) => ({ US: name })),
+      observations: ofEach(() => ({ JP: 1, US: 1 })),
+    });
+  });
+  app.post('/api/catalog/contribute', ({ body }, response) => {
+    const { id, name, coins, img } = body.gift;
+    const added = !tiktok.has(String(id));
+    if (added) {
+      tiktok.set(String(id), { name, coins, image_url: img });
+      version++;
+    }
+    response.json({ ok: true, added });
+  });
+
+  app.get('/api/youtube/catalog', (_request, response) => {
+    response.json({ gifts: [...youtube.values()] });
+  });
+  app.post('/api/youtube/catalog/contribute', ({ body }, response) => {
+    const { name, image } = body.gift;
+    const added = !youtube.has(name);
+    if (added) youtube.set(name, { name, image });
+    response.json({ ok: true, added });
+  });
+}
+
+/** With the mark by which the program knows a TikTok picture. */
+export function picturePath(picture: string): string {
+  return `/gift-pictures/${encodeURIComponent(picture)}.svg~tplv-obj.svg`;
+}
+
+function siteUrl(request: Request): string {
+  return `http://${request.get('host')}`;
+}

@@ -1,0 +1,198 @@
+import { element, type GiftListData } from '../shared/page-faces.ts';
+import { type CellLook, cellHtml, flagColorOf } from './cell.ts';
+import { applyFitScale, measureMaxHeight } from './fit.ts';
+import { buildFlagPages, renderFlagProgress, renderFlagTabs } from './flags.ts';
+import { applySettings } from './look.ts';
+import { applyMultiplier } from './multiplier.ts';
+import {
+  clearPageTimer,
+  endPause,
+  finishSnap,
+  jumpTo,
+  postPageInfo,
+  postRemeasure,
+  restartPageTimer,
+  showPage,
+  syncPagesHeight,
+} from './pages.ts';
+import { whenPicturesCome } from './pictures.ts';
+import { type ListRow, rouletteItemActions } from './roulette-items.ts';
+import { DEFAULTS, type Settings, settingsInForce } from './settings.ts';
+import { renderSplit } from './split.ts';
+import { state } from './state.ts';
+
+const VALID_TRANSITIONS = ['slide', 'fade', 'none', 'slide-up', 'zoom', 'flip', 'slide-fade'];
+
+/** All that the list on show was made from. A list that is drawn anew each moment never gets to its next page. */
+let onShow = '';
+let isBoardOnShow = false;
+
+/** Draws what the server or a host has sent. While a roulette spins, the list waits and only the multiplier follows. */
+export function render(data: GiftListData): void {
+  if (isSpinning()) state.pendingData = data;
+  else drawList(data);
+  // The board of a roulette is a copy of older data.
+  if (data.__rouletteBoard == null) applyMultiplier(data.giftMultiplier);
+}
+
+/** A light runs over the cells, so they must stay. */
+export function isSpinning(): boolean {
+  return document.body.classList.contains('roulette-spinning');
+}
+
+/** The list alone: the multiplier may have changed since the data came. */
+export function drawList(data: GiftListData): void {
+  const board = data.__rouletteBoard ?? null;
+  state.pendingData = null;
+  if (board === null) state.baseData = data;
+  state.lastData = data;
+  const settings = settingsInForce();
+  applySettings(settings);
+
+  const drawing = JSON.stringify([settings, data.settings?.rouletteItems, data.actions, board]);
+  if (drawing === onShow) {
+    postPageInfo();
+    return;
+  }
+  onShow = '';
+  clearPageTimer();
+  const rows = rowsOf(data, settings);
+  if (rows.length === 0) showNothing();
+  else if (settings.layout === 'split-lr') renderSplit(rows, settings);
+  else drawPages(rows, settings);
+  onShow = drawing;
+  isBoardOnShow = board !== null;
+}
+
+export function resumeAuto(): void {
+  // What was read during a spin isn't drawn yet.
+  const list = state.lastData?.__rouletteBoard == null ? state.lastData : state.baseData;
+  const next = state.pendingData ?? (isBoardOnShow ? list : null);
+  if (next) drawList(next);
+  endPause();
+}
+
+/** Blank, and nothing of what was shown comes back. */
+export function clearDisplay(): void {
+  clearPageTimer();
+  blank();
+  element('empty')?.classList.remove('on');
+  Object.assign(state, { lastData: null, baseData: null, pendingData: null });
+}
+
+function rowsOf({ settings: own, actions, __rouletteBoard: board }: GiftListData, settings: Settings): ListRow[] {
+  const items = own?.rouletteItems;
+  const rows =
+    board == null
+      ? [...(actions ?? []), ...rouletteItemActions(items, null, 'always')].filter((row) => row.listHidden !== true)
+      : rouletteItemActions(items, board);
+  if (!settings.hideRepeats) return rows;
+  const listed = new Set<string>();
+  return rows.filter(({ giftName, name }) => {
+    const key = giftName || `__${name}`;
+    return !listed.has(key) && listed.add(key);
+  });
+}
+
+function showNothing(): void {
+  blank();
+  state.curTotal = 1;
+  state.curPage = 0;
+  postPageInfo();
+  element('empty')?.classList.toggle('on', !window.__OVERLAY_HIDE_EMPTY);
+}
+
+function blank(): void {
+  finishSnap();
+  for (const id of ['track', 'flagtabs', 'flagprogress'] as const) element(id)?.replaceChildren();
+  for (const id of ['fit', 'bg', 'pages', 'track'] as const) {
+    const box = element(id);
+    if (box) Object.assign(box.style, { width: '', height: '', transform: '' });
+  }
+  element('fit')?.removeAttribute('data-max-height');
+  Object.assign(state, { hasClone: false, flagTabMeta: null, curContentWidth: 0, splitMode: false });
+  onShow = '';
+  isBoardOnShow = false;
+}
+
+function drawPages(rows: readonly ListRow[], settings: Settings): void {
+  const fit = element('fit');
+  const pages = element('pages');
+  const track = element('track');
+  if (!fit || !pages || !track) return;
+  finishSnap();
+  element('empty')?.classList.remove('on');
+  if (state.splitMode) fit.style.height = '';
+  state.splitMode = false;
+
+  const perRow = atLeast(1, settings.itemsPerRow || DEFAULTS.itemsPerRow);
+  const itemWidth = atLeast(20, settings.itemWidth || DEFAULTS.itemWidth);
+  const perPage = perRow * atLeast(1, settings.rowsPerPage || DEFAULTS.rowsPerPage);
+  const fullWidth = itemWidth * perRow + atLeast(0, settings.itemGap) * (perRow - 1);
+  for (const box of [fit, pages, track]) box.style.width = `${fullWidth}px`;
+  state.curContentWidth = fullWidth;
+  applyFitScale();
+
+  const byFlag = settings.layout === 'flag-rotation' ? buildFlagPages(rows, perPage) : null;
+  const slices = byFlag?.pages ?? slicesOf(rows, perPage);
+  const transition = VALID_TRANSITIONS.includes(settings.pageTransition) ? settings.pageTransition : 'slide';
+  const staysInPlace = state.curPage < slices.length && state.curTransition === transition;
+  state.flagTabMeta = byFlag?.meta ?? null;
+  state.curTotal = slices.length;
+  if (state.curPage >= slices.length) state.curPage = 0;
+  state.curTransition = transition;
+  state.hasClone = transition === 'slide' && slices.length > 1;
+  document.body.dataset.transition = transition;
+  renderFlagTabs(state.flagTabMeta ?? []);
+  renderFlagProgress();
+
+  const look: CellLook = {
+    ovfClass: settings.hideActionImageOverflow === false ? '' : ' overflow-hidden',
+    showName: settings.showFunctionName !== false,
+    sideLayout: settings.cellLayout === 'side',
+    showActImg: settings.actionImageEnabled !== false,
+    flagOn: settings.flagFrameColor === true,
+  };
+  const pageHtml = (slice: readonly ListRow[], page: number, marks: string) => {
+    const color = byFlag?.meta[page] && flagColorOf(byFlag.meta[page]);
+    const grids = slicesOf(slice, perRow).map((row) => {
+      const isStretched = settings.expandLastItem && row.length < perRow;
+      const columns = isStretched
+        ? `width:${fullWidth}px;grid-template-columns:repeat(${row.length},minmax(0,1fr))`
+        : `grid-template-columns:repeat(${perRow},var(--item-width))`;
+      return `<div class="grid" style="${columns}">${row.map((cell) => cellHtml(cell, look)).join('')}</div>`;
+    });
+    return `<div ${marks}${color ? ` style="--flag-frame:${color}"` : ''}><div class="rows">${grids.join('')}</div></div>`;
+  };
+  const htmls = slices.map((slice, page) =>
+    pageHtml(slice, page, page === state.curPage ? 'class="page active"' : 'class="page"'),
+  );
+  if (state.hasClone) htmls.push(pageHtml(slices[0] ?? [], 0, 'class="page" data-clone="1"'));
+  track.innerHTML = htmls.join('');
+
+  if (!staysInPlace) jumpTo(track, state.curPage);
+  measureMaxHeight();
+  const drawnWidth = fit.getBoundingClientRect().width;
+  console.log(
+    `[overlay] contentWidth = ${fullWidth}, viewport = ${innerWidth}, scale = ${(innerWidth / fullWidth).toFixed(4)}, fit = ${drawnWidth}`,
+  );
+  showPage(state.curPage);
+  whenPicturesCome(track, measureAgain);
+  restartPageTimer();
+}
+
+function atLeast(min: number, value: number): number {
+  return Math.max(min, Math.round(value));
+}
+
+function slicesOf(rows: readonly ListRow[], size: number): ListRow[][] {
+  return Array.from({ length: Math.ceil(rows.length / size) }, (_, slice) =>
+    rows.slice(slice * size, (slice + 1) * size),
+  );
+}
+
+function measureAgain(): void {
+  measureMaxHeight();
+  syncPagesHeight();
+  postRemeasure();
+}

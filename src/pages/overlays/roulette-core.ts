@@ -1,0 +1,3 @@
+import { reset, spin } from './roulette/chase.ts';
+
+window.RouletteCore = { spin, reset };

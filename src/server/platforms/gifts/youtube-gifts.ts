@@ -1,0 +1,80 @@
+import { asRecord, isRecord } from '../../../rules/values.ts';
+import { askSite } from '../../lib/ask-site.ts';
+import { errorText } from '../../lib/guard.ts';
+import type { Services } from '../../services.ts';
+
+/** YouTube's gifts. They have no ids: rules know them by name. */
+export interface YouTubeGifts {
+  /** For the gift picker: gifts with a price first, cheap ones before dear ones. */
+  youTubeGiftsForPicker(): YouTubePickerGift[];
+  /** Fetches the member site's list, at most every half hour unless forced. Never fails. */
+  refreshYouTubeCatalog(reason: 'picker' | 'force'): Promise<void>;
+  /** Tells the member site of a gift whose price nobody knows. Returns at once. */
+  contributeYouTubeGift(gift: { name: string; assetKey?: string; image?: string }): void;
+}
+
+export interface YouTubePickerGift {
+  id: null;
+  key: string;
+  name: string;
+  /** The price of one in jewels. */
+  coins: number | null;
+  img: string;
+  unknownPrice: boolean;
+}
+
+const YT_CATALOG_TTL_MS = 30 * 60_000;
+/** The site needs a moment before its list has the new gift. */
+const REFETCH_DELAY_MS = 3000;
+
+export function createYouTubeGifts(services: Pick<Services, 'config' | 'log'>): YouTubeGifts {
+  let _ytCatalog: { gifts: readonly unknown[]; at: number } = { gifts: [], at: 0 };
+  const _ytContributed = new Set<string>();
+  const note = (line: string) => services.log.log('gift-merge', line);
+
+  async function refreshYouTubeCatalog(reason: 'picker' | 'force') {
+    const { config } = services;
+    if (!config.AUTH_TOKEN) return;
+    if (reason !== 'force' && Date.now() - _ytCatalog.at < YT_CATALOG_TTL_MS) return;
+    try {
+      const { gifts } = asRecord(await askSite(config, '/api/youtube/catalog'));
+      if (!Array.isArray(gifts)) return;
+      _ytCatalog = { gifts, at: Date.now() };
+      note(`YouTubeの名簿を取得: ${gifts.length}種 (${reason})`);
+    } catch (error) {
+      note(`YouTubeの名簿を取れなかった: ${errorText(error)}`);
+    }
+  }
+
+  async function contribute(gift: { name: string; assetKey: string; image: string }) {
+    const answer = await askSite(services.config, '/api/youtube/catalog/contribute', { gift }).catch(() => null);
+    if (asRecord(answer).added === true) note(`YouTubeの共有名簿へ登録: ${gift.name}`);
+  }
+
+  return {
+    youTubeGiftsForPicker() {
+      const gifts = _ytCatalog.gifts.filter(isRecord);
+      return gifts.map((gift) => pickerGift(gift, services.config.MEMBER_SITE_URL)).sort(byPriceAndName);
+    },
+    refreshYouTubeCatalog,
+    contributeYouTubeGift({ name, assetKey = '', image = '' }) {
+      if (!services.config.AUTH_TOKEN || !name || _ytContributed.has(name)) return;
+      _ytContributed.add(name);
+      void contribute({ name, assetKey, image });
+      setTimeout(() => refreshYouTubeCatalog('force'), REFETCH_DELAY_MS);
+    },
+  };
+}
+
+function pickerGift(gift: Readonly<Record<string, unknown>>, siteUrl: string): YouTubePickerGift {
+  const name = typeof gift.name === 'string' ? gift.name : '';
+  const coins = typeof gift.jewels === 'number' ? gift.jewels : null;
+  // The mark is the one of the site's own pages: caches then have one picture for both.
+  const img = gift.local ? `${siteUrl}${gift.local}?r=2` : typeof gift.image === 'string' ? gift.image : '';
+  return { id: null, key: name, name, coins, img, unknownPrice: coins === null };
+}
+
+function byPriceAndName(a: YouTubePickerGift, b: YouTubePickerGift): number {
+  const price = ({ coins }: YouTubePickerGift) => coins ?? Number.POSITIVE_INFINITY;
+  return price(a) === price(b) ? a.name.localeCompare(b.name) : price(a) - price(b);
+}

@@ -1,0 +1,23 @@
+import type { EventEmitter } from 'node:events';
+
+/**
+ * One connection to one broadcast, whatever the platform. It serves one attempt: a reconnect makes a new one.
+ *
+ * It emits, each with one value:
+ * - "chat", "like", "follow", "gift", "subscribe", "share", "member": the platform's own record, for `v3ToFlat`;
+ * - "disconnected" when the line has closed, "streamEnd" when the broadcast is over, which "disconnected" may follow;
+ * - "error": what went wrong while the connection goes on.
+ */
+export interface LiveConnection extends Pick<EventEmitter, 'on'> {
+  /** Only false says that the account isn't live; null and a failure say nothing. */
+  fetchIsLive(): Promise<boolean | null>;
+  /**
+   * Fails with an error whose class tells the cause. Events begin one turn of the event loop after it has resolved:
+   * who subscribes before waiting for anything else misses none.
+   */
+  connect(): Promise<void>;
+  /** Resolves when nothing is open any more, whatever state it was in. Never fails. */
+  disconnect(): Promise<void>;
+  /** The room that is live, after `connect`. Only TikTok has rooms. */
+  readonly roomId?: string;
+}

@@ -1,0 +1,242 @@
+import { PLATFORM_LABEL } from '../../../rules/platforms.ts';
+import { normalizeTiktokId } from '../../../rules/tiktok-id.ts';
+import { asRecord, numberOr } from '../../../rules/values.ts';
+import { guard } from '../../lib/guard.ts';
+import type { Services } from '../../services.ts';
+import type { LiveConnection } from '../live-connection.ts';
+import type { TikTokConnection } from '../tiktok/index.ts';
+import { createRoomExtras } from '../tiktok/room-extras.ts';
+import type { Endings } from './disconnect.ts';
+import { classAndDescription, connectFailReason, isRateLimitError, plainFailReason } from './failures.ts';
+import type { Attempt, LiveRequest, Shared } from './index.ts';
+import { createLiveEvents } from './live-events.ts';
+import { type AccountNames, type Connectors, missingEntry, targetLabel } from './target.ts';
+
+export interface Connect {
+  /**
+   * Tries once to connect. Never fails: the log and the live status tell the streamer, the registry the program.
+   * `tellCaller` gets what concerns only who asked.
+   */
+  connectTikTokCore(request: LiveRequest, tellCaller?: (line: string) => void): Promise<void>;
+}
+
+const RATE_LIMIT_PAUSE_MS = 120_000;
+
+export function createConnect(
+  services: Pick<
+    Services,
+    | 'connections'
+    | 'db'
+    | 'emitters'
+    | 'giftCatalog'
+    | 'gifts'
+    | 'health'
+    | 'live'
+    | 'log'
+    | 'metrics'
+    | 'overlayPush'
+    | 'player'
+    | 'rankings'
+    | 'realtime'
+    | 'relay'
+    | 'viewers'
+  >,
+  {
+    active,
+    connectingUsers,
+    connectionEnded,
+    connectors,
+    emitStatus,
+    promoteExtra,
+    reconnect,
+  }: Shared & Endings & { connectors: Connectors },
+): Connect {
+  /** By user, until when no platform is connected. */
+  const rateLimitCooldowns = new Map<string, number>();
+  const roomExtras = createRoomExtras(services);
+  const wireViewerEvents = createLiveEvents(services);
+
+  const tell = (line: string, username: string) => services.emitters.emitLog(line, username);
+  const setHealth = (username: string, state: string) =>
+    services.health.logStateTransition(`tiktok:${username}`, state);
+
+  /** Tells the streamer why there is nothing to connect now. */
+  function isRefused(request: LiveRequest, account: AccountNames): boolean {
+    const { connections } = services;
+    const { username, platform, once } = request;
+    const refuse = (line: string, status?: 'connected' | 'disconnected') => {
+      tell(line, username);
+      if (status) emitStatus(username, status);
+      return true;
+    };
+    const missing = missingEntry(platform, account);
+    if (missing) return refuse(missing, 'disconnected');
+
+    const pause = (rateLimitCooldowns.get(username) ?? 0) - Date.now();
+    if (pause > 0) {
+      return refuse(`⏳ レート制限のクールダウン中です（残り${Math.ceil(pause / 1000)}秒）`, 'disconnected');
+    }
+
+    const underWay = connectingUsers.get(username);
+    if (underWay) {
+      // Who has stopped it and asks for it again wants it after all, perhaps with another set.
+      if (underWay.stopped && underWay.request.platform === platform) {
+        underWay.request = request;
+        underWay.stopped = false;
+      }
+      return refuse('⏳ 接続処理中です');
+    }
+
+    const primary = connections.primaryOf(username);
+    if (primary && (once || primary.platform === platform)) return refuse('✅ すでに接続中です', 'connected');
+    if (connections.extraOf(username, platform)) return refuse(`✅ ${PLATFORM_LABEL(platform)} はすでに接続中です`);
+    return false;
+  }
+
+  /** Null when there is no open line in the end, which the streamer then knows. */
+  async function openLine(attempt: Attempt, account: AccountNames): Promise<LiveConnection | null> {
+    const { username, setId, platform, once } = attempt.request;
+    const target = targetLabel(platform, account);
+    const label = PLATFORM_LABEL(platform);
+    const log = (line: string) => services.log.log(platform, line);
+    const createConnection = connectors[platform];
+    if (!createConnection) {
+      tell(`❌ ${label} にはまだ接続できません`, username);
+      emitStatus(username, 'disconnected');
+      return null;
+    }
+
+    log(`接続試行: ${target} setId=${setId}`);
+    if (!once) {
+      // A wrong id takes 20 s to fail. Without this line the streamer would press the button again.
+      const name = platform === 'tiktok' ? target : `${label} ${target}`;
+      tell(`🔍 ${name} に接続しています…（確認に最大20秒かかることがあります）`, username);
+    }
+
+    let connection: LiveConnection | undefined;
+    try {
+      connection = await createConnection(account);
+      if (!once && (await connection.fetchIsLive().catch(() => null)) === false) {
+        log(`未配信のため接続しない: ${target}`);
+        setHealth(username, 'offline');
+        tell(`⚠️ ${target} は今ライブ配信をしていません。配信を開始してからもう一度お試しください`, username);
+        emitStatus(username, 'disconnected');
+        return null;
+      }
+      if (!attempt.stopped) await connection.connect();
+    } catch (error) {
+      void connection?.disconnect();
+      connectFailed(error, attempt.request, target);
+      return null;
+    }
+
+    if (attempt.stopped) {
+      void connection.disconnect();
+      log(`接続を取り消し（繋いでいる間に切断された／既に接続中）: ${label}`);
+      emitStatus(username, services.connections.primaryOf(username) ? 'connected' : 'disconnected');
+      return null;
+    }
+    log(`接続成功: ${target}`);
+    setHealth(username, 'connected');
+    tell(`✅ ${label}接続成功！ ${target}`, username);
+    return connection;
+  }
+
+  function connectFailed(error: unknown, { username, platform, once }: LiveRequest, target: string) {
+    const isRateLimit = isRateLimitError(error);
+    const note = isRateLimit ? '（レート制限）' : '';
+    services.log.log(platform, `接続失敗: ${target} ${classAndDescription(error)}${note}`);
+    setHealth(username, 'failed');
+    if (isRateLimit) {
+      const asked = numberOr(asRecord(error).retryAfter, 0);
+      rateLimitCooldowns.set(username, Date.now() + Math.max(RATE_LIMIT_PAUSE_MS, asked));
+      tell('⚠️ 接続が混み合っています（レート制限）。2分ほど待ってから再接続してください', username);
+    } else {
+      tell(`❌ ${once ? plainFailReason(error, target) : connectFailReason(error, target)}`, username);
+    }
+    emitStatus(username, 'disconnected');
+  }
+
+  /** All at once, from the registry to the listeners: nothing may wait here, or the first events are lost. */
+  function goLive(connection: LiveConnection, request: LiveRequest, isExtra: boolean, target: string) {
+    const { connections, overlayPush, rankings } = services;
+    const { streamerId, username, setId, platform, once } = request;
+    for (const kind of ['disconnected', 'streamEnd'] as const) {
+      connection.on(kind, () => connectionEnded(connection, request, target, kind));
+    }
+    wireViewerEvents(connection, request);
+
+    const entry = { tiktokLive: connection, setId, platform };
+    if (isExtra) {
+      connections.addExtra(username, entry);
+      reconnect.markExtraReconnectStable(username, platform);
+      // Without a primary no rule would run: it has ended while this one was being connected.
+      if (!connections.primaryOf(username) && promoteExtra(streamerId, username)) reconnect.retryAsExtra(username);
+    } else {
+      beginLive(connection.roomId, username);
+      connections.connections.set(username, entry);
+      rankings.clearWebTestRank();
+      reconnect.markAppReconnectStable(username, platform);
+      if (!once) active.saveActiveConn(request);
+    }
+    emitStatus(username, 'connected');
+    overlayPush.relayNotify();
+  }
+
+  /** Another room is a new live, and its totals begin anew. After a reconnect to the same one everything goes on. */
+  function beginLive(roomId: string | undefined, username: string) {
+    const { db, live, metrics } = services;
+    if (roomId && roomId !== live.getLastRoomId()) {
+      live.setLastRoomId(roomId);
+      live.setStartedAt(null);
+      metrics.resetTiktokData();
+      tell('🔁 TikTok累計をリセットしました（新しい配信）', username);
+      guard(services.log, 'live', () => {
+        db.deleteViewerStats();
+        tell('🏆 ギフトランキングの集計をリセットしました（新しい配信）', username);
+      });
+    }
+    if (live.getStartedAt() === null) live.setStartedAt(Date.now());
+  }
+
+  /** What only TikTok has. The list of gifts comes last, for it can take long. */
+  async function listenToRoom(room: TikTokConnection, { streamerId, username }: LiveRequest, account: AccountNames) {
+    const tiktokId = normalizeTiktokId(account.tiktokId);
+    services.live.wireViewerCount(room);
+    roomExtras.wireBattleRelay(room, tiktokId);
+    roomExtras.wireGalleryRelay(room, tiktokId);
+    void roomExtras.fetchAndStoreAvatar(room, streamerId, username, tiktokId);
+    await services.giftCatalog.mergeFetchedGifts(room, tiktokId, username);
+  }
+
+  return {
+    async connectTikTokCore(request, tellCaller = () => {}) {
+      const { streamerId, username, platform } = request;
+      const account = services.db.getUserByStreamerId(streamerId);
+      if (!account || account.username !== username) {
+        tellCaller('❌ 認証エラー: アカウント情報が一致しません');
+        return;
+      }
+      if (isRefused(request, account)) return;
+
+      const attempt: Attempt = { request, stopped: false };
+      connectingUsers.set(username, attempt);
+      const isExtra = services.connections.primaryOf(username) !== undefined;
+      let connection: LiveConnection | null;
+      try {
+        connection = await openLine(attempt, account);
+        if (connection) goLive(connection, attempt.request, isExtra, targetLabel(platform, account));
+      } finally {
+        connectingUsers.delete(username);
+      }
+      if (!connection) return;
+
+      guard(services.log, 'mc', () => {
+        services.player.syncPlayerResolverTarget();
+        services.player.resolveNow();
+      });
+      void services.giftCatalog.refresh('connect');
+      if (platform === 'tiktok') await listenToRoom(connection as TikTokConnection, request, account);
+    },
+  };
+}

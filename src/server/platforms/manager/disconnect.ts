@@ -1,0 +1,173 @@
+import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
+import type { Services } from '../../services.ts';
+import type { ConnectionEntry } from '../connections.ts';
+import type { LiveConnection } from '../live-connection.ts';
+import type { LiveRequest, Shared } from './index.ts';
+
+/** The streamer's ways to end connections. The account must belong to the user name, or nothing happens. */
+export interface Disconnect {
+  /** Everything, also what is being connected or waits to reconnect. */
+  disconnectTikTokCore(streamerId: number, username: string): void;
+  /** One platform, while others stay: the last one is refused. */
+  disconnectOnePlatform(streamerId: number, username: string, platform: string): DisconnectResult;
+  /** The primary, as old pages do it. */
+  disconnectPrimary(streamerId: number, username: string): void;
+}
+
+/** `remain`: platforms that are still connected. */
+export type DisconnectResult =
+  | { ok: true; kind: 'extra'; remain: number }
+  | { ok: true; kind: 'promoted'; now: Platform; remain: number }
+  | { ok: false; reason: 'auth' | 'no-platform' | 'last' | 'not-connected' };
+
+/** How a connection ended by itself. */
+export type EndKind = 'disconnected' | 'streamEnd';
+
+/** What a connect needs of this. */
+export interface Endings {
+  connectionEnded(connection: LiveConnection, request: LiveRequest, target: string, kind: EndKind): void;
+  /** Makes the earliest extra the primary, when there is one. Totals, ranking and clock go on. */
+  promoteExtra(streamerId: number, username: string): ConnectionEntry | undefined;
+}
+
+/**
+ * A connection leaves the registry before it is closed. Its own "disconnected" then finds it gone and changes nothing.
+ */
+export function createDisconnect(
+  services: Pick<Services, 'connections' | 'db' | 'emitters' | 'health' | 'live' | 'log' | 'overlayPush'>,
+  { active, connectingUsers, emitStatus, reconnect }: Shared,
+): Disconnect & Endings {
+  const isOwner = (streamerId: number, username: string) =>
+    services.db.getUserByStreamerId(streamerId)?.username === username;
+  const tell = (line: string, username: string) => services.emitters.emitLog(line, username);
+
+  function promoteExtra(streamerId: number, username: string): ConnectionEntry | undefined {
+    const next = services.connections.takeExtra(username);
+    if (!next) return undefined;
+    services.connections.connections.set(username, next);
+    // Or its own reconnect would later look like a new live.
+    const roomId = next.tiktokLive?.roomId;
+    if (roomId) services.live.setLastRoomId(roomId);
+    active.saveActiveConn({ streamerId, username, setId: next.setId, platform: next.platform });
+    return next;
+  }
+
+  function closePrimary(username: string) {
+    const primary = services.connections.primaryOf(username);
+    if (!primary) return;
+    services.connections.connections.delete(username);
+    reconnect.clearAppReconnect(username);
+    void primary.tiktokLive?.disconnect();
+    services.log.log('live', `手動切断: ${username}`);
+    services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
+    tell(`切断しました: ${username}`, username);
+    emitStatus(username, 'disconnected', 'manual');
+    services.overlayPush.relayNotify();
+  }
+
+  function lastConnectionEnded({ username, platform }: LiveRequest, target: string, kind: EndKind) {
+    services.log.log(platform, `切断検知: ${target} (${kind})`);
+    services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
+    tell(`⚠️ ${PLATFORM_LABEL(platform)}接続が切断されました（${kind}）`, username);
+    emitStatus(username, 'disconnected', 'unexpected');
+  }
+
+  const endings: Disconnect & Endings = {
+    promoteExtra,
+
+    connectionEnded(connection, request, target, kind) {
+      const { connections, log, overlayPush } = services;
+      const { streamerId, username, platform } = request;
+      const isPrimary = connections.primaryOf(username)?.tiktokLive === connection;
+      const isExtra = connections.extraOf(username, platform)?.tiktokLive === connection;
+      if (!isPrimary && !isExtra) return;
+      if (isExtra) connections.takeExtra(username, platform);
+      else connections.connections.delete(username);
+      const next = isPrimary ? promoteExtra(streamerId, username) : undefined;
+      const wasLast = isPrimary && !next;
+      // What ended by itself can still hold a socket or a timer.
+      void connection.disconnect();
+
+      const label = PLATFORM_LABEL(platform);
+      const retries = kind !== 'streamEnd' && !request.once;
+      const outlook = retries ? '（自動で繋ぎ直します）' : '';
+      if (next) {
+        const nextLabel = PLATFORM_LABEL(next.platform);
+        log.log(platform, `切断検知: ${target} (${kind}) → ${nextLabel} を主へ繰り上げ`);
+        tell(`⚠️ ${label}接続が切断されました（${kind}）。${nextLabel} が主になって続いています${outlook}`, username);
+      } else if (isExtra) {
+        tell(`⚠️ ${label} との接続が切れました（${kind}）。もう片方は続いています${outlook}`, username);
+      } else {
+        lastConnectionEnded(request, target, kind);
+      }
+      overlayPush.relayNotify();
+
+      if (retries && wasLast) {
+        reconnect.scheduleAppReconnect(request);
+      } else if (retries) {
+        reconnect.scheduleExtraReconnect(request);
+      } else if (wasLast) {
+        reconnect.clearAppReconnect(username);
+        active.clearActiveConn(username);
+      }
+    },
+
+    disconnectTikTokCore(streamerId, username) {
+      if (!isOwner(streamerId, username)) return;
+      const { connections } = services;
+      const attempt = connectingUsers.get(username);
+      if (attempt) attempt.stopped = true;
+      reconnect.clearAllReconnects(username);
+      active.clearActiveConn(username);
+      for (let extra = connections.takeExtra(username); extra; extra = connections.takeExtra(username)) {
+        void extra.tiktokLive?.disconnect();
+        tell(`⏹ ${PLATFORM_LABEL(extra.platform)} を切りました`, username);
+      }
+      closePrimary(username);
+    },
+
+    disconnectOnePlatform(streamerId, username, name) {
+      if (!isOwner(streamerId, username)) return { ok: false, reason: 'auth' };
+      if (!name) return { ok: false, reason: 'no-platform' };
+      const { connections, log, overlayPush } = services;
+      // A name that is no platform's is found nowhere.
+      const platform = name.toLowerCase() as Platform;
+      const label = PLATFORM_LABEL(platform);
+      const attempt = connectingUsers.get(username);
+      if (attempt?.request.platform === platform) attempt.stopped = true;
+      reconnect.clearExtraReconnect(username, platform);
+
+      const extra = connections.takeExtra(username, platform);
+      if (extra) {
+        void extra.tiktokLive?.disconnect();
+        const remain = connections.connectedPlatformCount(username);
+        tell(`⏹ ${label} を切りました（ほかの配信はつないだままです）`, username);
+        log.log(platform, `1サイトだけ切断: ${label}（おまけ）残り=${remain}`);
+        overlayPush.relayNotify();
+        return { ok: true, kind: 'extra', remain };
+      }
+
+      const primary = connections.primaryOf(username);
+      if (primary?.platform !== platform) return { ok: false, reason: 'not-connected' };
+      const next = promoteExtra(streamerId, username);
+      if (!next) return { ok: false, reason: 'last' };
+      void primary.tiktokLive?.disconnect();
+      const remain = connections.connectedPlatformCount(username);
+      const nextLabel = PLATFORM_LABEL(next.platform);
+      tell(`⏹ ${label} を切りました（${nextLabel} が主になりました）`, username);
+      log.log(platform, `1サイトだけ切断: ${label}（主）→ ${nextLabel} へ昇格`);
+      overlayPush.relayNotify();
+      return { ok: true, kind: 'promoted', now: next.platform, remain };
+    },
+
+    disconnectPrimary(streamerId, username) {
+      const primary = services.connections.primaryOf(username);
+      if (!primary || !isOwner(streamerId, username)) return;
+      // With other platforms connected one of them takes over, or no rule would run for them.
+      const { ok } = endings.disconnectOnePlatform(streamerId, username, primary.platform);
+      if (ok) emitStatus(username, 'connected');
+      else closePrimary(username);
+    },
+  };
+  return endings;
+}

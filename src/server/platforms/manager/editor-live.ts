@@ -1,0 +1,168 @@
+import type { Express, Response } from 'express';
+import { type Platform, platformOf } from '../../../rules/platforms.ts';
+import { textOf } from '../../../rules/text.ts';
+import { normalizeTiktokId } from '../../../rules/tiktok-id.ts';
+import { asRecord } from '../../../rules/values.ts';
+import { guard } from '../../lib/guard.ts';
+import type { Services, SetMismatch } from '../../services.ts';
+import type { DisconnectResult } from './disconnect.ts';
+
+/** The editor's connect buttons, one a platform. The member site shows the same page, hence these names and answers. */
+export interface EditorLive {
+  /** Answers at once: how it went is in the log and in the status. An empty `channelId` leaves the stored one. */
+  webEditorConnect(channelId: string, platform: string): { state: 'connecting' | 'disconnected' };
+  /** Without a platform everything. One that is the last takes everything with it, what waits to reconnect too. */
+  webEditorDisconnect(platform: string): DisconnectAnswer;
+  webEditorLiveStatus(): LiveStatusAnswer;
+}
+
+type Connected = { platform: Platform }[];
+
+interface DisconnectAnswer {
+  state: 'connected' | 'disconnected';
+  detail?: DisconnectResult & { fellBackToAll?: true };
+  connected: Connected;
+}
+
+/** The set is the primary's. Both ids are its id on the member site, by which the editor knows sets. */
+type LiveStatusAnswer =
+  | { state: 'disconnected'; connected: Connected }
+  | {
+      state: 'connected';
+      setId: string | null;
+      liveSetId: string | null;
+      connected: Connected;
+      liveSetName?: string;
+      gameMismatch: SetMismatch | null;
+    };
+
+type Neighbours = Pick<
+  Services,
+  | 'account'
+  | 'connectionManager'
+  | 'connections'
+  | 'db'
+  | 'editorLog'
+  | 'emitters'
+  | 'gameServers'
+  | 'log'
+  | 'overlayData'
+>;
+
+export function createEditorLive(services: Neighbours): EditorLive {
+  function findUser() {
+    const streamerId = services.account.findAccount();
+    const user = streamerId === null ? null : services.db.getUserByStreamerId(streamerId);
+    return streamerId === null || !user ? null : { ...user, streamerId };
+  }
+
+  function webEditorConnectedList(username: string): Connected {
+    const { extraConns, primaryOf } = services.connections;
+    const primary = primaryOf(username);
+    const extras = extraConns.get(username)?.values() ?? [];
+    return [...(primary ? [primary] : []), ...extras].map(({ platform }) => ({ platform }));
+  }
+
+  /** Kick's channel comes from the member site together with its rooms: a name alone would go on reading the old ones. */
+  function storeChannel(platform: Platform, channelId: string, streamerId: number, minecraftUsername: string) {
+    const { db } = services;
+    const name = channelId.trim();
+    if (platform === 'youtube') {
+      if (name) db.updateStreamerYoutube(streamerId, name);
+    } else if (platform === 'twitch') {
+      const channel = name.toLowerCase().replace(/^[#@]/, '');
+      if (channel) db.updateStreamerTwitch(streamerId, channel);
+    } else if (platform === 'tiktok') {
+      const tiktokId = normalizeTiktokId(name);
+      if (tiktokId) db.updateStreamerProfile(streamerId, tiktokId, minecraftUsername);
+    }
+  }
+
+  /** The set that the streamer has open, else the first. */
+  function setToPlay() {
+    const { db, overlayData } = services;
+    const open = overlayData.getActiveSetId();
+    return (open !== null && db.getActionSetById(open)) || db.getSetsForUser()[0];
+  }
+
+  return {
+    webEditorConnect(channelId, platformName) {
+      const user = findUser();
+      if (!user) return { state: 'disconnected' };
+      const { streamerId, username, minecraftUsername } = user;
+      const platform = platformOf(platformName);
+      guard(services.log, 'live', () => storeChannel(platform, channelId, streamerId, minecraftUsername));
+      const set = setToPlay();
+      if (set) services.emitters.emitLog(`🎬 使用するセット: ${set.name}`, username);
+      void services.connectionManager.connectTikTokCore(
+        { streamerId, username, setId: set?.id ?? null, platform },
+        services.editorLog.pushWebEditorLog,
+      );
+      return { state: 'connecting' };
+    },
+
+    webEditorDisconnect(platform) {
+      const user = findUser();
+      if (!user) return { state: 'disconnected', connected: [] };
+      const { streamerId, username } = user;
+      const { connectionManager } = services;
+      if (!platform) {
+        connectionManager.disconnectTikTokCore(streamerId, username);
+        return { state: 'disconnected', connected: [] };
+      }
+      const detail = connectionManager.disconnectOnePlatform(streamerId, username, platform);
+      const connected = webEditorConnectedList(username);
+      // Who stops a platform that is still being connected keeps the live one.
+      const othersGoOn =
+        detail.ok || (detail.reason === 'not-connected' && services.connections.anyConnected(username));
+      if (othersGoOn) return { state: 'connected', detail, connected };
+      connectionManager.disconnectTikTokCore(streamerId, username);
+      return { state: 'disconnected', detail: { ...detail, fellBackToAll: true }, connected: [] };
+    },
+
+    webEditorLiveStatus() {
+      const { connections, db, gameServers } = services;
+      const username = known(findUser)?.username ?? '';
+      const primary = connections.primaryOf(username);
+      if (!primary) return { state: 'disconnected', connected: [] };
+      const { setId } = primary;
+      const remoteId = known(() => db.getLocalSetRemoteId(setId ?? 0));
+      const liveSetName = known(() => db.getActionSetById(setId ?? 0)?.name);
+      return {
+        state: 'connected',
+        setId: remoteId,
+        liveSetId: remoteId,
+        connected: webEditorConnectedList(username),
+        ...(liveSetName && { liveSetName }),
+        gameMismatch: known(() => gameServers?.checkRunningSetMismatch(setId)),
+      };
+    },
+  };
+}
+
+/** The editor asks every 3 s, and what it can't be told now must not hide the rest. */
+function known<Value>(look: () => Value): NonNullable<Value> | null {
+  try {
+    return look() ?? null;
+  } catch {
+    return null;
+  }
+}
+
+export function mountEditorLive(app: Express, services: Neighbours & Pick<Services, 'gate'>): void {
+  const { requireAuth } = services.gate;
+  const editorLive = createEditorLive(services);
+  const answer = (response: Response, content: object) => response.set('Cache-Control', 'no-store').json(content);
+
+  app.post('/api/live/connect', requireAuth, ({ body }, response) => {
+    const { channelId, platform } = asRecord(body);
+    answer(response, editorLive.webEditorConnect(textOf(channelId ?? ''), textOf(platform ?? '')));
+  });
+  app.post('/api/live/disconnect', requireAuth, ({ body }, response) => {
+    const platform = textOf(asRecord(body).platform ?? '');
+    answer(response, editorLive.webEditorDisconnect(platform.trim().toLowerCase()));
+  });
+  app.get('/api/live/status', requireAuth, (_request, response) => {
+    answer(response, editorLive.webEditorLiveStatus());
+  });
+}

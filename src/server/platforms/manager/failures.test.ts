@@ -1,0 +1,52 @@
+import {
+  ConnectTimeoutError,
+  ErrorReason,
+  InvalidUniqueIdError,
+  SignAPIError,
+  SignatureMissingTokensError,
+  UserOfflineError,
+} from 'tiktok-live-connector';
+import { beforeAll, expect, test } from 'vitest';
+import { createTikTokConnection } from '../tiktok/index.ts';
+import { connectFailReason, describeErr, isRateLimitError } from './failures.ts';
+
+// Only then its errors are known.
+beforeAll(() => createTikTokConnection('mika'));
+
+test.each([
+  [new UserOfflineError('offline'), '@mika は今ライブ配信をしていません'],
+  [new InvalidUniqueIdError('bad'), '@mika というIDは正しくありません'],
+  [new ConnectTimeoutError('late'), 'TikTokへの接続が時間切れになりました。'],
+  [new SignatureMissingTokensError('none'), 'ログインし直してください（SignatureMissingTokensError）'],
+  [new SignAPIError(ErrorReason.SIGN_NOT_200, '', '', 'refused'), 'ログインし直してください（SignAPIError）'],
+  [new RangeError('odd'), '接続失敗 (@mika): [RangeError] RangeError / odd'],
+  [undefined, '接続失敗 (@mika): [Unknown] undefined'],
+])('%s is told in words', (error, words) => {
+  expect(connectFailReason(error, '@mika')).toContain(words);
+  expect(isRateLimitError(error)).toBe(false);
+});
+
+test.each([
+  new SignAPIError(ErrorReason.RATE_LIMIT, '', ''),
+  { response: { status: 429 } },
+  { status: 429 },
+  new Error('answered 429.'),
+  new Error('RateLimit hit'),
+  new Error('rate-limit'),
+])('%s is a rate limit', (error) => {
+  expect(isRateLimitError(error)).toBe(true);
+});
+
+test('any value is described, and the signing address without the device token', () => {
+  const refused = Object.assign(new Error('GET https://site.example/sign/a%2Fsecret/webcast failed'), { code: 'E1' });
+  expect(describeErr(refused)).toBe('Error / GET https://site.example/sign/***/webcast failed / code=E1');
+  const circular: Record<string, unknown> = {};
+  circular.self = circular;
+  expect([{ status: 5 }, {}, circular, null].map(describeErr)).toEqual([
+    '{"status":5}',
+    '[object Object]',
+    '(message無し) keys=self',
+    'null',
+  ]);
+  expect(isRateLimitError(new Error('room 14290'))).toBe(false);
+});

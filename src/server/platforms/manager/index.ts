@@ -1,0 +1,84 @@
+import type { Platform } from '../../../rules/platforms.ts';
+import type { Services } from '../../services.ts';
+import { type ActiveConnections, createActiveConnections } from './active-connections.ts';
+import { type Connect, createConnect } from './connect.ts';
+import { createDisconnect, type Disconnect } from './disconnect.ts';
+import { createLiveStatus, type EmitStatus } from './live-status.ts';
+import { createReconnect, type Reconnect } from './reconnect.ts';
+import { CONNECTORS } from './target.ts';
+
+/**
+ * Connects the streamer's broadcasts, on several platforms at once. The first is the primary: its set's rules run, and
+ * its room tells whether a new live has begun. The others only add their events, and the earliest of them takes over
+ * when the primary ends.
+ */
+export interface ConnectionManager extends Connect, Disconnect {
+  /** Connects what was live when the program ended. Once, after the start. */
+  restoreAppConnections(): void;
+}
+
+/** What is to be live. */
+export interface LiveRequest {
+  streamerId: number;
+  username: string;
+  setId: number | null;
+  platform: Platform;
+  /** One try, as old pages expect it: not even asked whether the account is live, never restored or reconnected. */
+  once?: boolean;
+}
+
+/** A connect that is under way. Nothing can interrupt it, so it looks here when the line is open. */
+export interface Attempt {
+  request: LiveRequest;
+  /** The streamer doesn't want it any more. */
+  stopped: boolean;
+}
+
+/** What the manager's parts have in common. */
+export interface Shared {
+  /** The connects under way: one for a user, whatever the platform. */
+  connectingUsers: Map<string, Attempt>;
+  reconnect: Reconnect;
+  active: ActiveConnections;
+  emitStatus: EmitStatus;
+}
+
+/** The restore waits so long after the start, until everything else has settled. */
+export const RESTORE_DELAY_MS = 12_000;
+
+export function createConnectionManager(
+  services: Pick<
+    Services,
+    | 'config'
+    | 'connectionManager'
+    | 'connections'
+    | 'db'
+    | 'emitters'
+    | 'giftCatalog'
+    | 'gifts'
+    | 'health'
+    | 'live'
+    | 'log'
+    | 'metrics'
+    | 'overlayPush'
+    | 'player'
+    | 'rankings'
+    | 'realtime'
+    | 'relay'
+    | 'viewers'
+  >,
+  connectors = CONNECTORS,
+): ConnectionManager {
+  const shared: Shared = {
+    connectingUsers: new Map(),
+    reconnect: createReconnect(services),
+    active: createActiveConnections(services),
+    emitStatus: createLiveStatus(services),
+  };
+  const disconnect = createDisconnect(services, shared);
+  return {
+    ...createConnect(services, { ...shared, ...disconnect, connectors }),
+    ...disconnect,
+    restoreAppConnections: shared.active.restoreAppConnections,
+  };
+}

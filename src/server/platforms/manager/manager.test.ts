@@ -1,0 +1,246 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createFakeLive } from '../../../../test/fake-live.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(Math, 'random').mockReturnValue(0.5); // Pauses without their spread.
+  return () => vi.useRealTimers();
+});
+
+test('the first platform is the primary, the others add their events, and the earliest of them takes over', async () => {
+  const live = createFakeLive();
+  const { services, streamerId, username, told, statuses } = live;
+  const { disconnectOnePlatform } = services.connectionManager;
+  live.tiktok.roomId = '55';
+  await live.connect('tiktok', 1);
+  await live.connect('youtube', 2);
+  await live.connect('twitch', 3);
+  expect(live.connected()).toEqual(['tiktok', 'youtube', 'twitch']);
+  live.youtube.line.emit('gift', { giftName: 'Rocket' });
+  live.tiktok.line.emit('share', {});
+  expect(live.events).toMatchObject([
+    ['gift', username, 2, { platform: 'youtube', giftName: 'Rocket' }],
+    ['share', username, 1, { platform: 'tiktok' }],
+  ]);
+  // Only the first of them began a new live.
+  expect(services.metrics.resetTiktokData).toHaveBeenCalledTimes(1);
+  expect(told).toEqual([
+    '🔍 @mika に接続しています…（確認に最大20秒かかることがあります）',
+    '✅ TikTok接続成功！ @mika',
+    '🔁 TikTok累計をリセットしました（新しい配信）',
+    '🏆 ギフトランキングの集計をリセットしました（新しい配信）',
+    '🔍 YouTube UCmika に接続しています…（確認に最大20秒かかることがあります）',
+    '✅ YouTube接続成功！ UCmika',
+    '🔍 Twitch mika に接続しています…（確認に最大20秒かかることがあります）',
+    '✅ Twitch接続成功！ mika',
+  ]);
+
+  told.length = 0;
+  statuses.length = 0;
+  live.tiktok.line.emit('disconnected');
+  live.youtube.line.emit('streamEnd');
+  expect(live.connected()).toEqual(['twitch']);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(live.connected()).toEqual(['twitch', 'tiktok']);
+  expect(services.metrics.resetTiktokData).toHaveBeenCalledTimes(1);
+  expect(disconnectOnePlatform(streamerId, username, 'Twitch')).toEqual({
+    ok: true,
+    kind: 'promoted',
+    now: 'tiktok',
+    remain: 1,
+  });
+  expect(disconnectOnePlatform(streamerId, username, 'tiktok')).toEqual({ ok: false, reason: 'last' });
+  expect(statuses).toEqual([{ username, status: 'connected', setId: 3 }]);
+  live.disconnect();
+  expect(statuses.at(-1)).toEqual({ username, status: 'disconnected', reason: 'manual', setId: null });
+  expect(told).toEqual([
+    '⚠️ TikTok接続が切断されました（disconnected）。YouTube が主になって続いています（自動で繋ぎ直します）',
+    '🔁 TikTok に自動で繋ぎ直しています（1回目/6）…',
+    '⚠️ YouTube接続が切断されました（streamEnd）。Twitch が主になって続いています',
+    '🔍 @mika に接続しています…（確認に最大20秒かかることがあります）',
+    '✅ TikTok接続成功！ @mika',
+    '⏹ Twitch を切りました（TikTok が主になりました）',
+    '切断しました: local-user',
+  ]);
+  expect([live.tiktok, live.youtube, live.twitch].map(({ openLines }) => openLines)).toEqual([0, 0, 0]);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('another room is a new live; a reconnect to the same one keeps the totals, the ranking and the clock', async () => {
+  const live = createFakeLive();
+  const { db, live: state, metrics } = live.services;
+  live.tiktok.roomId = '55';
+  await live.connect('tiktok');
+  db.addViewerGift('v', 'Viewer', '', 10);
+  const startedAt = state.getStartedAt();
+  live.tiktok.line.emit('disconnected');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(live.connected()).toEqual(['tiktok']);
+  expect([state.getStartedAt(), db.getViewerStatsAll().length]).toEqual([startedAt, 1]);
+
+  live.disconnect();
+  live.tiktok.roomId = '56';
+  await live.connect('tiktok');
+  expect(metrics.resetTiktokData).toHaveBeenCalledTimes(2);
+  expect([state.getStartedAt(), db.getViewerStatsAll().length]).toEqual([Date.now(), 0]);
+});
+
+test('gifts count from the moment at which the line is open, and the list of the room comes last', async () => {
+  const live = createFakeLive();
+  const { giftCatalog } = live.services;
+  const { promise, resolve } = Promise.withResolvers<void>();
+  vi.mocked(giftCatalog.mergeFetchedGifts).mockReturnValue(promise);
+  let ended = false;
+  const connecting = live.connect('tiktok').then(() => {
+    ended = true;
+  });
+  await vi.waitFor(() => expect(giftCatalog.mergeFetchedGifts).toHaveBeenCalled());
+  live.tiktok.line.emit('gift', {});
+  expect(live.events).toHaveLength(1);
+  await live.connect('youtube'); // Nobody waits for the list but who asked.
+  expect([live.connected(), ended]).toEqual([['tiktok', 'youtube'], false]);
+  resolve();
+  await connecting;
+});
+
+test('a stop reaches what is still being connected, and nothing else', async () => {
+  const live = createFakeLive();
+  const { services, streamerId, username, told } = live;
+  const stopOne = (platform: string) =>
+    services.connectionManager.disconnectOnePlatform(streamerId, username, platform);
+
+  let letThrough = live.tiktok.hold();
+  let connecting = live.connect('tiktok');
+  await live.connect('youtube');
+  expect(told.at(-1)).toBe('⏳ 接続処理中です');
+  live.disconnect();
+  letThrough();
+  await connecting;
+  expect([live.connected(), live.tiktok.openLines]).toEqual([[], 0]);
+
+  letThrough = live.tiktok.hold();
+  connecting = live.connect('tiktok');
+  live.disconnect();
+  await live.connect('tiktok', 2); // It is wanted after all, for another set.
+  letThrough();
+  await connecting;
+  expect(services.connections.primaryOf(username)).toMatchObject({ platform: 'tiktok', setId: 2 });
+
+  letThrough = live.youtube.hold();
+  connecting = live.connect('youtube');
+  expect(stopOne('twitch')).toEqual({ ok: false, reason: 'not-connected' });
+  expect(stopOne('youtube')).toEqual({ ok: false, reason: 'not-connected' });
+  letThrough();
+  await connecting;
+  expect([live.connected(), live.youtube.openLines]).toEqual([['tiktok'], 0]);
+});
+
+test('an extra whose primary ends while it is being connected becomes the primary, and the other comes back', async () => {
+  const live = createFakeLive();
+  live.tiktok.roomId = '55';
+  await live.connect('tiktok', 1);
+  const letThrough = live.youtube.hold();
+  const connecting = live.connect('youtube', 2);
+  live.tiktok.line.emit('disconnected');
+  letThrough();
+  await connecting;
+  expect(live.connected()).toEqual(['youtube']);
+  expect(live.statuses.at(-1)).toMatchObject({ status: 'connected', setId: 2 });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(live.connected()).toEqual(['youtube', 'tiktok']);
+  expect(live.services.metrics.resetTiktokData).toHaveBeenCalledTimes(1);
+});
+
+test('what stands in the way of a connect is told, and costs nothing that is live', async () => {
+  const live = createFakeLive();
+  const { services, streamerId, username, told, statuses } = live;
+  const { db } = services;
+  const said = async (platform: 'tiktok' | 'youtube' | 'kick' | 'twitch') => {
+    told.length = 0;
+    statuses.length = 0;
+    await live.connect(platform);
+    return [told.at(-1), ...statuses.map((sent) => (sent as { status: string }).status)];
+  };
+  db.updateStreamerYoutube(streamerId, '');
+  db.updateStreamerProfile(streamerId, '', '');
+  expect(await said('youtube')).toEqual([
+    '❌ YouTube のチャンネルIDが未設定です。アカウント欄から入力してください',
+    'disconnected',
+  ]);
+  expect(await said('kick')).toEqual([
+    '❌ Kick のチャンネル名が未設定です。アカウント欄から入力してください',
+    'disconnected',
+  ]);
+  db.updateStreamerKick(streamerId, 'mika', null);
+  expect((await said('kick'))[0]).toMatch('まだ確認できていません');
+  expect((await said('tiktok'))[0]).toMatch('❌ TikTok ID が未設定です');
+  db.updateStreamerProfile(streamerId, 'mika', '');
+
+  live.tiktok.isLive = false;
+  expect(await said('tiktok')).toEqual([
+    '⚠️ @mika は今ライブ配信をしていません。配信を開始してからもう一度お試しください',
+    'disconnected',
+  ]);
+  live.tiktok.isLive = new Error('who knows');
+  expect(await said('tiktok')).toEqual(['✅ TikTok接続成功！ @mika', 'connected']);
+  expect(await said('tiktok')).toEqual(['✅ すでに接続中です', 'connected']);
+  expect(await said('twitch')).toEqual(['✅ Twitch接続成功！ mika', 'connected']);
+  expect(await said('twitch')).toEqual(['✅ Twitch はすでに接続中です']);
+
+  db.updateStreamerYoutube(streamerId, 'UCmika');
+  live.youtube.failure = new TypeError('no chat');
+  expect(await said('youtube')).toEqual(['❌ 接続失敗 (UCmika): [TypeError] TypeError / no chat', 'disconnected']);
+  live.youtube.failure = Object.assign(new Error('429'), { retryAfter: 300_000 });
+  expect((await said('youtube'))[0]).toMatch('レート制限）。2分ほど待ってから');
+  await vi.advanceTimersByTimeAsync(299_900);
+  expect(await said('youtube')).toEqual(['⏳ レート制限のクールダウン中です（残り1秒）', 'disconnected']);
+  expect(live.connected()).toEqual(['tiktok', 'twitch']);
+  expect(live.youtube.openLines).toBe(0);
+
+  const tell = vi.fn();
+  await services.connectionManager.connectTikTokCore(
+    { streamerId, username: 'somebody', setId: null, platform: 'kick' },
+    tell,
+  );
+  expect(tell).toHaveBeenCalledExactlyOnceWith('❌ 認証エラー: アカウント情報が一致しません');
+  services.connectionManager.disconnectTikTokCore(streamerId, 'somebody');
+  expect(services.connectionManager.disconnectOnePlatform(streamerId, 'somebody', 'tiktok')).toEqual({
+    ok: false,
+    reason: 'auth',
+  });
+  expect(live.connected()).toContain('tiktok');
+  expect(username).toBe('local-user');
+});
+
+test('an error of an open line is told once a minute', async () => {
+  const live = createFakeLive();
+  await live.connect('tiktok');
+  live.told.length = 0;
+  for (let i = 0; i < 3; i++) live.tiktok.line.emit('error', new Error('broken frame'));
+  expect(live.told).toEqual(['⚠️ TikTokエラー: Error / broken frame']);
+  vi.advanceTimersByTime(60_000);
+  live.tiktok.line.emit('error', new Error('broken frame'));
+  expect(live.told).toHaveLength(2);
+});
+
+test('the way of old pages: one try, and no way back', async () => {
+  const live = createFakeLive();
+  const { services, streamerId, username, told } = live;
+  const { connectTikTokCore, disconnectPrimary } = services.connectionManager;
+  const connectOnce = () => connectTikTokCore({ streamerId, username, setId: 4, platform: 'tiktok', once: true });
+  live.tiktok.isLive = false; // It isn't even asked.
+  await connectOnce();
+  expect(told).toEqual(['✅ TikTok接続成功！ @mika']);
+  live.tiktok.line.emit('disconnected');
+  expect([live.connected(), vi.getTimerCount()]).toEqual([[], 0]);
+
+  await live.connect('youtube');
+  await connectOnce();
+  expect([told.at(-1), live.connected()]).toEqual(['✅ すでに接続中です', ['youtube']]);
+  await live.connect('twitch', 6);
+  disconnectPrimary(streamerId, username);
+  expect(live.statuses.at(-1)).toMatchObject({ status: 'connected', setId: 6 });
+  disconnectPrimary(streamerId, username);
+  expect(live.statuses.at(-1)).toMatchObject({ status: 'disconnected', reason: 'manual' });
+  expect([live.youtube.openLines, live.twitch.openLines]).toEqual([0, 0]);
+});

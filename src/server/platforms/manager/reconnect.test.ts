@@ -1,0 +1,157 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createFakeLive, type FakeLive } from '../../../../test/fake-live.ts';
+import type { Platform } from '../../../rules/platforms.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(Math, 'random').mockReturnValue(0.5); // Pauses without their spread.
+  return () => vi.useRealTimers();
+});
+
+const PAUSES = [3000, 6000, 12_000, 24_000, 48_000, 60_000];
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
+
+/** How often a platform comes back when each connection ends after so many seconds. Ten times are for ever. */
+async function returns(live: FakeLive, platform: Platform, secondsUp: number): Promise<number> {
+  const { lines } = live[platform];
+  for (let count = 0; count < 10; count++) {
+    const before = lines.length;
+    await seconds(secondsUp);
+    live[platform].line.emit('disconnected');
+    for (let waited = 0; lines.length === before; waited++) {
+      if (waited > 100) return count;
+      await seconds(1);
+    }
+  }
+  return 10;
+}
+
+test('the only connection is tried six times, with growing pauses', async () => {
+  const live = createFakeLive();
+  await live.connect('tiktok', 5);
+  live.tiktok.failure = new Error('no way');
+  live.tiktok.line.emit('disconnected');
+  const tries: number[] = [];
+  let last = Date.now();
+  while (vi.getTimerCount() > 0) {
+    const known = live.tiktok.lines.length;
+    await vi.advanceTimersToNextTimerAsync();
+    if (live.tiktok.lines.length > known) tries.push(Date.now() - last);
+    last = Date.now();
+  }
+  expect(tries).toEqual(PAUSES);
+  expect(live.told.filter((line) => line.startsWith('接続が切れました'))).toEqual(
+    PAUSES.map((_, i) => `接続が切れました。自動で再接続しています（${i + 1}回目/6）…`),
+  );
+  expect(live.told.at(-1)).toBe('❌ 再接続できませんでした（手動で接続し直してください）');
+  expect(live.tiktok.openLines).toBe(0);
+
+  // By hand it works again, and a new drop begins with the first try, for the same set.
+  live.tiktok.failure = undefined;
+  await live.connect('tiktok', 5);
+  live.tiktok.line.emit('disconnected');
+  await seconds(3);
+  expect(live.services.connections.primaryOf(live.username)).toMatchObject({ setId: 5 });
+});
+
+test.each(['tiktok', 'youtube'] as const)(
+  'what connects and drops at once is given up, what holds for 30 s never is (%s)',
+  async (platform) => {
+    const live = createFakeLive();
+    await live.connect('tiktok');
+    await live.connect('youtube');
+    if (platform === 'tiktok')
+      live.services.connectionManager.disconnectOnePlatform(live.streamerId, live.username, 'youtube');
+    expect(await returns(live, platform, 10)).toBe(6);
+    expect(live.told.at(-1)).toMatch(/^❌ (再接続できませんでした|YouTube に繋ぎ直せませんでした。)/);
+    expect(vi.getTimerCount()).toBe(0);
+
+    await live.connect(platform);
+    expect(await returns(live, platform, 31)).toBe(10);
+  },
+);
+
+test.each(['tiktok', 'youtube'] as const)(
+  'a drop while the gifts of the room are still being listed counts once (%s is the primary)',
+  async (primary) => {
+    const live = createFakeLive();
+    await live.connect(primary);
+    if (primary === 'youtube') await live.connect('tiktok');
+    const { promise, resolve } = Promise.withResolvers<void>();
+    vi.mocked(live.services.giftCatalog.mergeFetchedGifts).mockReturnValue(promise);
+    live.tiktok.line.emit('disconnected');
+    await seconds(3);
+    live.tiktok.line.emit('disconnected');
+    resolve();
+    await seconds(6);
+    expect(live.tiktok.lines).toHaveLength(3);
+    expect(live.told.filter((line) => line.includes('回目/6'))).toHaveLength(2);
+  },
+);
+
+test('an extra waits five minutes for the primary, and never takes its place', async () => {
+  const live = createFakeLive();
+  const dropBoth = () => {
+    live.youtube.line.emit('disconnected');
+    live.tiktok.line.emit('disconnected');
+  };
+  await live.connect('tiktok');
+  await live.connect('youtube');
+  live.tiktok.failure = new Error('offline');
+  dropBoth();
+  await seconds(250);
+  live.tiktok.failure = undefined;
+  await live.connect('tiktok');
+  await seconds(5);
+  expect(live.connected()).toEqual(['tiktok', 'youtube']);
+
+  live.tiktok.failure = new Error('offline');
+  await seconds(30);
+  dropBoth();
+  await seconds(310);
+  expect(live.told.at(-1)).toBe(
+    '❌ YouTube に繋ぎ直せませんでした（主の配信が戻らないため）。もう一度「接続」を押してください',
+  );
+  expect([live.connected(), vi.getTimerCount()]).toEqual([[], 0]);
+});
+
+test('whoever connects or stops by hand ends the retries', async () => {
+  const live = createFakeLive();
+  const { services, streamerId, username } = live;
+  await live.connect('tiktok');
+  await live.connect('youtube');
+  live.tiktok.line.emit('disconnected');
+  services.connectionManager.disconnectOnePlatform(streamerId, username, 'tiktok');
+  await seconds(200);
+  expect(live.connected()).toEqual(['youtube']);
+
+  // TikTok waits to come back as an extra, and is made the primary.
+  await live.connect('tiktok');
+  live.tiktok.line.emit('disconnected');
+  live.youtube.line.emit('disconnected');
+  await live.connect('tiktok');
+  await seconds(200);
+  expect([live.connected(), live.tiktok.lines.length]).toEqual([['tiktok'], 3]);
+
+  // TikTok has just come back, and is ended for good while another platform is being connected.
+  live.tiktok.line.emit('disconnected');
+  await seconds(3);
+  let letThrough = live.youtube.hold();
+  const connecting = live.connect('youtube');
+  services.connectionManager.disconnectPrimary(streamerId, username);
+  letThrough();
+  await connecting;
+  await seconds(200);
+  expect(live.connected()).toEqual(['youtube']);
+  services.connectionManager.disconnectPrimary(streamerId, username);
+
+  // A retry that is under way.
+  await live.connect('tiktok');
+  letThrough = live.tiktok.hold();
+  live.tiktok.line.emit('disconnected');
+  await seconds(3);
+  live.disconnect();
+  letThrough();
+  await seconds(200);
+  expect([live.connected(), live.tiktok.openLines, vi.getTimerCount()]).toEqual([[], 0, 0]);
+});

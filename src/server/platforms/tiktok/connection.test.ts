@@ -1,0 +1,155 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { environmentFor, leadHosts } from '../../../../practice/preload.ts';
+import { type PracticeTiktok, startPracticeTiktok } from '../../../../practice/tiktok.ts';
+import {
+  follow,
+  give,
+  like,
+  message,
+  type PracticeGift,
+  say,
+  share,
+  subscribe,
+} from '../../../../practice/tiktok-messages.ts';
+import { type FlatEvent, v3ToFlat } from '../../../rules/flat-event.ts';
+import { createTikTokConnection, tiktokFailure } from './index.ts';
+
+const mika = { id: '7100000000000000071', handle: 'mika', nickname: 'ミカ', gifterLevel: 23 };
+const rose: PracticeGift = { id: 5655, name: 'Rose', coins: 1 };
+
+let tiktok: PracticeTiktok;
+beforeAll(async () => {
+  tiktok = await startPracticeTiktok();
+  leadHosts(tiktok.hosts);
+  process.env.SIGN_API_URL = `${tiktok.url}/sign`;
+});
+beforeEach(() => {
+  tiktok.signs = 'usual';
+  tiktok.startStream();
+});
+afterAll(() => tiktok.close());
+
+const closed = () => expect.poll(() => tiktok.lines).toBe(0);
+
+/** Connects as the manager does and notes what comes. */
+async function connect() {
+  const connection = await createTikTokConnection('practice');
+  await connection.connect();
+  const events: [string, FlatEvent][] = [];
+  for (const name of ['chat', 'like', 'follow', 'gift', 'subscribe', 'share', 'streamEnd']) {
+    connection.on(name, (event) => events.push([name, v3ToFlat(event, 'tiktok')]));
+  }
+  const errors: Error[] = [];
+  connection.on('error', (error) => errors.push(error));
+  const ended = new Promise((resolve) => connection.on('disconnected', resolve));
+  return { connection, events, errors, ended };
+}
+
+test('every gift arrives in order, up to the moment at which the line breaks off', async () => {
+  const gift = (count: number) => give({ from: mika, gift: rose, streak: '9', count, goesOn: count < 600 });
+  // A new line hears this one together with the server's consent.
+  tiktok.send(gift(1));
+  const { connection, events, ended } = await connect();
+  expect(connection.roomId).toBe(tiktok.roomId);
+  for (let count = 2; count <= 600; count++) tiktok.send(gift(count));
+  tiktok.drop();
+  await ended;
+  expect(events.map(([, { repeatCount }]) => repeatCount)).toEqual(Array.from({ length: 600 }, (_, i) => i + 1));
+  expect(events.findIndex(([, { repeatEnd }]) => repeatEnd)).toBe(599);
+});
+
+test('what a new line hears again counts once', async () => {
+  const before = await connect();
+  tiktok.send(say(mika, '1'));
+  tiktok.drop();
+  await before.ended;
+
+  // The streamer stops the next one and connects again. What comes meanwhile has reached nobody.
+  tiktok.send(say(mika, '2'));
+  const stopped = await connect();
+  const stopping = stopped.connection.disconnect();
+  tiktok.send(say(mika, '3'));
+  await stopping;
+
+  const after = await connect();
+  tiktok.send(say(mika, '4'));
+  await expect.poll(() => after.events.length).toBe(3);
+  const heard = [before, stopped, after].map(({ events }) => events.map(([, { comment }]) => comment));
+  expect(heard).toEqual([['1'], [], ['2', '3', '4']]);
+  await after.connection.disconnect();
+});
+
+test('viewers and what they do arrive under the names that the rest of the program knows', async () => {
+  const { connection, events, errors } = await connect();
+  const damaged = { ...say(mika, ''), bytes: Buffer.from([10, 200, 1]) };
+  tiktok.send(like(mika, 15), follow(mika), damaged, share(mika), subscribe(mika));
+  tiktok.send(give({ from: mika, gift: { id: 5509, name: 'Sunglasses', coins: 199 }, count: 2 }));
+  await expect.poll(() => events.length).toBe(5);
+  expect(events).toMatchObject([
+    ['like', { likeCount: 15, userId: mika.id, uniqueId: 'mika', nickname: 'ミカ', gifterLevel: 23 }],
+    ['follow', { userId: mika.id }],
+    ['share', {}],
+    ['subscribe', { userId: mika.id }],
+    ['gift', { giftId: '5509', giftName: 'Sunglasses', diamondCount: 199, repeatCount: 2, repeatEnd: true }],
+  ]);
+  expect(errors).toEqual([new RangeError('premature EOF')]);
+  await expect.poll(() => tiktok.heard).toBeGreaterThan(1);
+
+  await connection.fetchAvailableGifts();
+  tiktok.send(message('WebcastGiftMessage', { giftId: '5655', repeatCount: 1, repeatEnd: 1 }));
+  await expect.poll(() => events.length).toBe(6);
+  // From the room's list, for the event says nothing of the gift.
+  expect(events[5]).toMatchObject([
+    'gift',
+    { giftId: '5655', diamondCount: 1, giftPictureUrl: tiktok.gifts[0]?.picture },
+  ]);
+  await connection.disconnect();
+});
+
+test('the end of the live comes after the last gift, and closes the line', async () => {
+  const { events, ended } = await connect();
+  tiktok.send(give({ from: mika, gift: rose }));
+  tiktok.endStream();
+  await ended;
+  expect(events.map(([name]) => name)).toEqual(['gift', 'streamEnd']);
+  await closed();
+  const next = await createTikTokConnection('practice');
+  expect(await next.fetchIsLive()).toBe(false);
+});
+
+test('a failed connect tells its cause', async () => {
+  const failure = async (tiktokId: string) => {
+    const connection = await createTikTokConnection(tiktokId);
+    const error = await connection.connect().catch((reason) => reason);
+    await connection.disconnect();
+    return { ...error, failure: tiktokFailure(error) };
+  };
+  expect(await failure('nobody')).toMatchObject({ failure: 'badAnswer' });
+  tiktok.signs = 300;
+  expect(await failure('practice')).toMatchObject({ failure: 'rateLimit', retryAfter: 300_000 });
+
+  const { SignConfig } = await import('tiktok-live-connector');
+  expect(SignConfig.baseOptions).toMatchObject({ timeout: 15_000 });
+  Object.assign(SignConfig.baseOptions, { timeout: 100 });
+  tiktok.signs = 'never';
+  expect(await failure('practice')).toMatchObject({ failure: 'timeout' });
+  expect(tiktokFailure(new Error('of another platform'))).toBeNull();
+});
+
+test('after a disconnect nothing is left that would keep a process alive, even while it was connecting', async () => {
+  const script = `
+    const { createTikTokConnection } = await import('${new URL('index.ts', import.meta.url)}');
+    const connection = await createTikTokConnection('practice');
+    await connection.connect();
+    await connection.fetchRoomInfo();
+    await connection.disconnect();
+    const stopped = await createTikTokConnection('practice');
+    stopped.connect();
+    await stopped.disconnect();`;
+  const env = { ...process.env, ...environmentFor(tiktok.hosts) };
+  // One that doesn't end by itself is ended, and that's a failure.
+  await promisify(execFile)(process.execPath, ['--input-type=module', '-e', script], { env, timeout: 10_000 });
+  await closed();
+});

@@ -1,0 +1,82 @@
+/**
+ * The TikTok LIVE connector, set up once for the whole process. Loading this file loads the package, which then reads
+ * the signing service's address from the environment.
+ */
+import type { EventEmitter } from 'node:events';
+import { createEulerClient, SignConfig, TikTokLiveConnection, WebcastDeserializeConfig } from 'tiktok-live-connector';
+import type { WebSocket } from 'ws';
+
+// Or an error's text would hold a whole answer.
+WebcastDeserializeConfig.showBase64OnDecodeError = false;
+
+// Without a limit a silent signing service would hold a connect for ever.
+SignConfig.baseOptions = { ...SignConfig.baseOptions, timeout: 15_000 };
+
+const { rooms } = createEulerClient();
+const fetchWebcastURL = rooms.fetchWebcastURL.bind(rooms);
+rooms.fetchWebcastURL = async (...request) => {
+  const answer = await fetchWebcastURL(...request);
+  // Of a rate limit the connector reads the body as JSON, and looks in the body for the headers, which say how long.
+  if (answer.status === 429) {
+    Object.assign(answer, { data: Object.assign(Buffer.from('{}'), { headers: answer.headers }) });
+  }
+  return answer;
+};
+
+export interface LineReader {
+  read(frame: Buffer, answer: (bytes: Uint8Array) => void): void;
+  /** The socket says why it is about to close. */
+  report(error: unknown): void;
+}
+
+/** The connector without its own reading of the line. */
+export class Line extends TikTokLiveConnection {
+  /** Its own declaration gets lost on the way. */
+  declare on: EventEmitter['on'];
+
+  constructor(tiktokId: string, reader: LineReader) {
+    super(tiktokId, {
+      // Both concern what was before the connect: our caller asks by itself, and nobody listens yet.
+      fetchRoomInfoOnConnect: false,
+      processInitialData: false,
+      // When one source fails, the connector asks the next.
+      webClientOptions: { retry: { limit: 0 } } as never,
+    });
+    // It would ask everybody but this machine over plain HTTP.
+    Object.assign(this.webClient, { getBaseUrl: (host: string) => `https://${host}` });
+
+    const openSocket = this._wsClientProvider;
+    this._wsClientProvider = (room) => {
+      const client = openSocket(room);
+      const socket = client as unknown as WebSocket;
+      // Its own listener unzips side by side: a streak's end can overtake its progress, and what is still being
+      // unzipped when the line closes is lost.
+      socket.removeAllListeners('message');
+      socket.once('upgrade', ({ socket: wire }) => {
+        const answer = (bytes: Uint8Array) => {
+          // Frames that came together are answered together.
+          if (wire.writableCorked === 0) {
+            wire.cork();
+            process.nextTick(() => wire.uncork());
+          }
+          client.sendBytes(bytes);
+        };
+        socket.on('message', (frame: Buffer) => reader.read(frame, answer));
+      });
+      socket.on('error', reader.report);
+      // The first frames can come together with the server's consent. They wait until somebody listens.
+      socket.once('open', () => socket.pause());
+      return client;
+    };
+  }
+
+  /** Resolves one turn of the event loop before the first frame is read. */
+  async open(): Promise<void> {
+    await this.connect();
+    const socket = this.wsClient as unknown as WebSocket | null;
+    setImmediate(() => socket?.resume());
+  }
+
+  /** Mostly failed requests, which their callers see anyway. */
+  protected override handleError(): void {}
+}

@@ -1,0 +1,24 @@
+import {
+  ConnectTimeoutError,
+  ErrorReason,
+  InvalidResponseCompositeError,
+  InvalidResponseError,
+  InvalidUniqueIdError,
+  SignAPIError,
+  SignatureMissingTokensError,
+  SignatureRateLimitError,
+  UserOfflineError,
+} from 'tiktok-live-connector';
+import type { TikTokFailure } from './index.ts';
+
+export function failureOf(error: unknown): TikTokFailure | null {
+  if (error instanceof UserOfflineError) return 'offline';
+  if (error instanceof InvalidUniqueIdError) return 'badId';
+  if (error instanceof InvalidResponseError || error instanceof InvalidResponseCompositeError) return 'badAnswer';
+  if (error instanceof ConnectTimeoutError) return 'timeout';
+  if (error instanceof SignatureRateLimitError) return 'rateLimit';
+  if (error instanceof SignatureMissingTokensError) return 'noTokens';
+  if (!(error instanceof SignAPIError)) return null;
+  // The signing service was never reached or never answered, so it can't have refused.
+  return error.reason === ErrorReason.CONNECT_ERROR ? 'timeout' : 'signing';
+}

@@ -1,0 +1,27 @@
+import type { LiveConnection } from '../live-connection.ts';
+
+/** Besides the usual events it emits "roomUser", "giftPanelUpdate" and those of battles. */
+export interface TikTokConnection extends LiveConnection {
+  readonly roomId: string;
+  /** What TikTok tells of the open room and its owner. */
+  fetchRoomInfo(): Promise<unknown>;
+  /** The open room's gifts. From then on gift events carry their entry of the list as `extendedGiftInfo`. */
+  fetchAvailableGifts(): Promise<unknown>;
+}
+
+/** Why a connect failed. "signing": the signing service refused, for no reason that has a name of its own. */
+export type TikTokFailure = 'offline' | 'badId' | 'badAnswer' | 'timeout' | 'noTokens' | 'rateLimit' | 'signing';
+
+/** The connector costs 350 ms and 49 MB, which nobody should pay before the first connect. */
+let connector: typeof import('./connection.ts') | undefined;
+
+/** `tiktokId`: as `normalizeTiktokId` gives it. */
+export async function createTikTokConnection(tiktokId: string): Promise<TikTokConnection> {
+  connector ??= await import('./connection.ts');
+  return connector.connectionTo(tiktokId);
+}
+
+/** Null for an error that isn't the connector's. One with "rateLimit" tells in `retryAfter` how many ms to wait. */
+export function tiktokFailure(error: unknown): TikTokFailure | null {
+  return connector?.failureOf(error) ?? null;
+}

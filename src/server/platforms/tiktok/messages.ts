@@ -1,0 +1,37 @@
+import * as schema from 'tiktok-live-proto/v3';
+
+/** The messages that we read, with the names of their events. The many others aren't even decoded. */
+export const MESSAGES = new Map<string, { event: string; codec: { decode(bytes: Uint8Array): object } }>([
+  ['WebcastChatMessage', { event: 'chat', codec: schema.WebcastChatMessage }],
+  ['WebcastLikeMessage', { event: 'like', codec: schema.WebcastLikeMessage }],
+  ['WebcastGiftMessage', { event: 'gift', codec: schema.WebcastGiftMessage }],
+  ['WebcastMemberMessage', { event: 'member', codec: schema.WebcastMemberMessage }],
+  // Follows and shares.
+  ['WebcastSocialMessage', { event: 'social', codec: schema.WebcastSocialMessage }],
+  ['WebcastSubNotifyMessage', { event: 'subscribe', codec: schema.WebcastSubNotifyMessage }],
+  // Among other things the end of the live.
+  ['WebcastControlMessage', { event: 'control', codec: schema.WebcastControlMessage }],
+  ['WebcastRoomUserSeqMessage', { event: 'roomUser', codec: schema.WebcastRoomUserSeqMessage }],
+  ['WebcastGiftPanelUpdateMessage', { event: 'giftPanelUpdate', codec: schema.WebcastGiftPanelUpdateMessage }],
+  ['WebcastLinkMicBattle', { event: 'linkMicBattle', codec: schema.WebcastLinkMicBattle }],
+  ['WebcastLinkmicBattleTaskMessage', { event: 'linkMicBattleTask', codec: schema.WebcastLinkmicBattleTaskMessage }],
+  ['WebcastLinkMicArmies', { event: 'linkMicArmies', codec: schema.WebcastLinkMicArmies }],
+]);
+
+const REMEMBERED = 4000;
+/** The ids of the last messages. One memory for all connections: a new line hears some of them again. */
+let latest = new Set<string>();
+let before = new Set<string>();
+
+/** True once for each message. */
+export function isNew(id: string): boolean {
+  // Some have none.
+  if (!id || id === '0') return true;
+  if (latest.has(id) || before.has(id)) return false;
+  latest.add(id);
+  if (latest.size === REMEMBERED) {
+    before = latest;
+    latest = new Set();
+  }
+  return true;
+}

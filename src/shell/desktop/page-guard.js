@@ -1,0 +1,75 @@
+/**
+ * Runs in every page of the program's window, before the page's own scripts and hidden from them. It keeps a browser's
+ * habits away: Ctrl+W would end the program in the middle of a live, and a link must not open a second window.
+ *
+ * The shell puts `appKey`, the program's own key map, before this text, and listens to `tellShell`.
+ */
+
+addEventListener(
+  'keydown',
+  (event) => {
+    // Pressed by the shell itself, to zoom.
+    if (event.key === 'Unidentified') return;
+    const { key, ctrlKey: ctrl, altKey: alt, metaKey: meta, shiftKey: shift } = event;
+    const action = appKey({ key, ctrl, alt, meta, shift });
+    if (action) {
+      event.stopImmediatePropagation();
+      tellShell(JSON.stringify({ action }));
+    }
+    if (action || isBrowserShortcut(event)) event.preventDefault();
+  },
+  true,
+);
+
+function isBrowserShortcut({ key, keyCode, ctrlKey, altKey, shiftKey }) {
+  if (key.startsWith('Browser')) return true;
+  // Alt+F4 closes the window, as everywhere.
+  if (altKey) return key.startsWith('Arrow') || key === 'Home';
+  if (/^F\d+$/.test(key)) return true;
+  if (!ctrlKey) return false;
+  // A Greek or Russian keyboard gives its own letter, and still copies with the C key.
+  const name = keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode) : key;
+  const textEditing = shiftKey ? /^([VZ]|Arrow.*|Home|End)$/ : /^([ACVXYZ]|Arrow.*|Home|End|Insert|Backspace|Delete)$/;
+  return !textEditing.test(name);
+}
+
+for (const type of ['click', 'auxclick']) {
+  addEventListener(
+    type,
+    (event) => {
+      if (event.button > 1) return;
+      const link = event.composedPath().find((node) => node.matches?.('a[href], area[href]'));
+      if (!link || link.hasAttribute('download')) return;
+      const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+      if (wantsWindow || namesNewWindow(link.target)) openOutside(event, link.href);
+    },
+    true,
+  );
+}
+
+addEventListener(
+  'submit',
+  (event) => {
+    const { target: form, submitter } = event;
+    const setting = (name) => submitter?.getAttribute(`form${name}`) ?? form.getAttribute(name) ?? '';
+    if (!namesNewWindow(setting('target'))) return;
+    const address = new URL(setting('action'), document.baseURI);
+    if (setting('method').toLowerCase() !== 'post') address.search = new URLSearchParams(new FormData(form, submitter));
+    openOutside(event, address.href);
+  },
+  true,
+);
+
+// From the page's own `window.open`, which page-open.js replaces.
+addEventListener('plumivo-open', (event) => openOutside(event, event.detail), true);
+
+function openOutside(event, address) {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  tellShell(JSON.stringify({ address }));
+}
+
+function namesNewWindow(target) {
+  if (!target || /^_(self|parent|top)$/i.test(target)) return false;
+  return ![...document.querySelectorAll('iframe')].some((frame) => frame.name === target);
+}

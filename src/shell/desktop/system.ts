@@ -1,0 +1,16 @@
+import type { Desktop } from './desktop.ts';
+import { linux } from './linux.ts';
+import { windows } from './windows.ts';
+
+/** What the operating system does for the program. It is asked through programs that come with it. */
+export interface System {
+  pickFolder: Desktop['pickFolder'];
+  /** Opens an address in the user's own browser. */
+  openOutside(address: string): Promise<unknown>;
+  /** From now on an address of the scheme `plumivo` starts this program, with the address as its last argument. */
+  registerScheme(program: string[]): Promise<unknown>;
+  /** Where the program that runs hears of later starts. It goes with its process, however that ends. */
+  lockAddress(name: string): string;
+}
+
+export const system: System = process.platform === 'win32' ? windows : linux;

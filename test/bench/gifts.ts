@@ -1,0 +1,81 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { FlatEvent } from '../../src/rules/flat-event.ts';
+import { goLive, sharedClock } from '../live-server.ts';
+import { type Figure, inTurn } from './figure.ts';
+
+const RULES = 200;
+const FLOOD = 2000;
+/** So many come in one message of the platform. */
+const AT_ONCE = 50;
+
+/** From a viewer's gift to the game, through the whole server. */
+export async function measureGifts(): Promise<Figure[]> {
+  let arrived = () => {};
+  let lastCommandAt = 0;
+  const { send, sendBare, close } = await goLive(
+    Array.from({ length: RULES }, (_, id) => ({
+      name: `Rule ${id}`,
+      triggerData: { giftId: id, giftName: `Gift ${id}` },
+      steps: [{ type: 'command', command: 'summon tnt ~ ~ ~' }],
+    })),
+    {
+      answer(command) {
+        lastCommandAt = sharedClock();
+        if (command.startsWith('asplayer')) arrived();
+        return '';
+      },
+    },
+  );
+
+  /** From the start, as `begin` gives it, until the last of so many commands is at the game. In µs for each. */
+  async function cost(commands: number, begin: () => Promise<number>) {
+    // Titles and fireworks follow the commands.
+    while (sharedClock() - lastCommandAt < 30) await sleep(30);
+    let left = commands;
+    const last = new Promise<number>((resolve) => {
+      arrived = () => {
+        if (--left === 0) resolve(sharedClock());
+      };
+    });
+    const began = await begin();
+    return (((await last) - began) * 1000) / commands;
+  }
+
+  const gifts = (count: number) =>
+    cost(count, async () => {
+      const sent = Array.from({ length: count }, (_, n) => giftOf(n));
+      const messages = Array.from({ length: Math.ceil(count / AT_ONCE) }, () => sent.splice(0, AT_ONCE));
+      return (await send(messages)).beganAt;
+    });
+  const bare = (count: number) => cost(count, () => sendBare(count));
+
+  const flood = await inTurn(
+    5,
+    () => gifts(FLOOD),
+    () => bare(FLOOD),
+  );
+  const one = await inTurn(
+    150,
+    () => gifts(1),
+    () => bare(1),
+  );
+  await close();
+  return [
+    // 500 µs are 2,000 gifts a second.
+    { name: `Gift with ${RULES} rules, of ${FLOOD} at once`, unit: 'µs', ...flood, aim: 1.5 },
+    // One millisecond more than the bare command.
+    { name: 'Gift to its command at the game', unit: 'µs', ...one, aim: Number((1 + 1000 / one.bare).toFixed(2)) },
+  ];
+}
+
+function giftOf(n: number): FlatEvent {
+  const [viewer, id] = [n % 300, n % RULES];
+  return {
+    platform: 'tiktok',
+    userId: `${viewer}`,
+    uniqueId: `viewer${viewer}`,
+    giftId: `${id}`,
+    giftName: `Gift ${id}`,
+    diamondCount: 1,
+  };
+}

@@ -1,0 +1,184 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { sampleActions } from '../../practice/overlays/samples.ts';
+import { inPage, useOverlays } from './browser.ts';
+
+const overlays = useOverlays();
+
+/** The list in a frame, as the editor has it. `told` is what it has said since the last time. */
+async function openFramed(size: { width: number; height: number }, before?: (page: Page) => Promise<unknown>) {
+  const page = await overlays.open('/stage?show=gift-list', {
+    ...size,
+    still: true,
+    async before(page) {
+      await page.addInitScript(`
+        const told = [];
+        addEventListener('message', ({ data }) => (data === 'end' ? heardAll(told.splice(0)) : told.push(data)));
+      `);
+      await before?.(page);
+    },
+  });
+  const run = (expression: string, data?: unknown) =>
+    page.frames()[1]?.evaluate(`((data) => (${expression}))(${JSON.stringify(data)})`);
+  const told = () =>
+    inPage<{ type: string }[]>(page, "new Promise((done) => { window.heardAll = done; postMessage('end'); })");
+  return { page, run, told };
+}
+
+test('settings reach the style sheet within their limits', async () => {
+  const page = await overlays.open('/overlay', { still: true });
+  const look = (settings: object | null) =>
+    inPage(page, 'OverlayCore.applySettings(data)', settings).then(() =>
+      inPage<Record<string, string>>(
+        page,
+        "Object.fromEntries([...document.body.attributes].filter(({ name }) => name !== 'style').map(({ name, value }) => [name, value]).concat([...document.body.style].map((name) => [name, document.body.style.getPropertyValue(name)])))",
+      ),
+    );
+
+  expect(await look(null)).toMatchObject({
+    'data-layout': 'overlap',
+    'data-arrange': 'list',
+    '--item-width': '150px',
+    '--font-size': '14.4px',
+    '--gift-border': '#2563eb',
+    '--name-color': '#ffffff',
+    '--name-shadow': 'none',
+    '--gift-img-outline': 'none',
+  });
+  const cases: [settings: object, looks: object][] = [
+    [{ nameOffsetY: -50 }, { 'data-name-top': '0', '--name-offset': '-50px' }],
+    [{ nameOffsetY: -51 }, { 'data-name-top': '1', '--name-offset': '49px' }],
+    [{ nameOffsetY: 80 }, { 'data-name-top': '0', '--name-offset': '50px' }],
+    [
+      { cellBgOpacity: 'abc', sideGap: 99 },
+      { '--cell-bg-opacity': '0', '--side-gap': '60px' },
+    ],
+    [{ giftImgBorderEnabled: true, giftImgBorderWidth: 0 }, { '--gift-img-outline': 'none' }],
+    [{ giftImgBorderEnabled: true }, { '--gift-img-outline': 'url(#gift-img-outline-filter)' }],
+    [{ colorTheme: 'dark' }, { 'data-qvt': 'dark', '--gift-border': 'var(--qvt-frame)' }],
+    [{ colorTheme: 'dark', giftBorderEnabled: false }, { '--gift-border': 'transparent' }],
+  ];
+  for (const [settings, looks] of cases) expect(await look(settings)).toMatchObject(looks);
+  expect(await look({ colorTheme: 'standard' })).not.toHaveProperty('data-qvt');
+
+  const outline = async (textOutlineWidth: number) =>
+    (await look({ textOutlineEnabled: true, textOutlineWidth }))['--name-shadow']?.split(', ');
+  expect((await outline(2))?.[0]).toBe('2.00px 0.00px 0 #000000');
+  expect([(await outline(2))?.length, (await outline(2.5))?.length]).toEqual([8, 16]);
+});
+
+test('a background runs on while the list is drawn anew', async () => {
+  const page = await overlays.open('/overlay', { still: true });
+  const show = (settings: object) => inPage(page, 'OverlayCore.applySettings(data)', { bgEnabled: true, ...settings });
+  await show({ bgUrl: '/art/x.svg', bgOpacity: 5 });
+  await inPage(page, '(bg.firstChild.isFirst = true)');
+  await show({ bgUrl: '/art/x.svg', bgFit: 'contain' });
+  expect(await inPage(page, '[bg.firstChild.isFirst, bg.style.opacity]')).toEqual([true, '1']);
+  await show({ bgUrl: '/art/x.svg', bgType: 'video' });
+  expect(await inPage(page, '[bg.firstChild.tagName, bg.firstChild.muted]')).toEqual(['VIDEO', true]);
+  await show({ bgEnabled: false });
+  expect(await inPage(page, '[bg.childElementCount, bg.offsetHeight]')).toEqual([0, 0]);
+});
+
+test('a framing page learns the shape, the page on show, and when late pictures have come', async () => {
+  let sendPictures = () => {};
+  const pictures = new Promise<void>((resolve) => {
+    sendPictures = resolve;
+  });
+  const { page, run, told } = await openFramed({ width: 900, height: 600 }, (page) =>
+    page.route('**/late/*', async (route) => {
+      await pictures;
+      await route.fulfill({ contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' });
+    }),
+  );
+  await told();
+
+  // Three rows, then one: hidden pages count as they lie.
+  const settings = { itemsPerRow: 2, rowsPerPage: 3, itemWidth: 300, itemGap: 0, pageTransition: 'fade' };
+  const actions = sampleActions(8).map((row, index) => ({ ...row, giftImg: `/late/${index}` }));
+  await run('OverlayCore.render(data)', { settings, actions });
+  const height = Number(await run('fit.dataset.maxHeight'));
+  const rowHeight = Number(await run("track.querySelector('.grid').offsetHeight"));
+  expect(height).toBe(3 * rowHeight);
+  expect(await run('fit.getBoundingClientRect().width')).toBeCloseTo(900);
+  await run('OverlayCore.showPage(1)');
+  expect(await run('pages.offsetHeight')).toBe(rowHeight);
+  expect(await told()).toEqual([
+    { type: 'plumivo-natural-size', w: 600, h: height },
+    { type: 'plumivo-overlay-page', current: 1, total: 2 },
+    { type: 'plumivo-overlay-page', current: 2, total: 2 },
+  ]);
+
+  sendPictures();
+  await expect.poll(told).toContainEqual({ type: 'plumivo-overlay-remeasure' });
+  await page.close();
+});
+
+test('flags have pages, tabs and colours of their own', async () => {
+  const page = await overlays.open('/overlay', { still: true });
+  const flag = (flagId: number, flagName: string, flagColor: string, flagSort: number | null) => ({
+    flagId,
+    flagName,
+    flagColor,
+    flagSort,
+  });
+  const [a, b, c] = [flag(1, 'A', '#112233', 2), flag(2, 'B', 'red;position:fixed', 1), flag(3, 'C', '#123', null)];
+  const actions = [a, a, {}, c, b, a, a].map((flag, index) => ({ name: `${index}`, triggerType: 'custom', ...flag }));
+  const settings = {
+    layout: 'flag-rotation',
+    itemsPerRow: 3,
+    rowsPerPage: 1,
+    flagFrameColor: true,
+    flagProgress: true,
+  };
+  await inPage(page, 'OverlayCore.render(data)', { settings, actions });
+
+  const shown = () =>
+    inPage(
+      page,
+      "[[...document.querySelectorAll('.flagtab')].map((tab) => tab.textContent + (tab.classList.contains('active') ? '*' : '')).join(' '), [...flagprogress.children].findIndex((one) => one.matches('.seg-on'))]",
+    );
+  expect(await shown()).toEqual(['B* A C 未分類', 0]);
+  await inPage(page, 'OverlayCore.showPage(2)');
+  expect(await shown()).toEqual(['B A (2/2)* C 未分類', 2]);
+  expect(await inPage(page, "[...track.children].map((one) => one.style.getPropertyValue('--flag-frame'))")).toEqual([
+    ...['', '#112233', '#112233', '#123', ''],
+    // The copy of the first page.
+    '',
+  ]);
+});
+
+test('two columns fit into every page, and leave no trace in the list', async () => {
+  const { page, run, told } = await openFramed({ width: 1080, height: 1920 });
+  await told();
+  const settings = { layout: 'split-lr', splitScale: 180, splitWidth: 140 };
+  const columns = () =>
+    run("[...document.querySelectorAll('.lr-side')].map((side) => side.querySelectorAll('.cell').length)");
+  await run('OverlayCore.render(data)', { settings, actions: sampleActions(30) });
+  const [left, right] = (await run(
+    "[...document.querySelectorAll('.lr-side')].map((side) => side.getBoundingClientRect()).map(({ top, bottom, left, right }) => ({ top, bottom, left, right }))",
+  )) as { top: number; bottom: number; left: number; right: number }[];
+  expect(left?.top).toBeGreaterThanOrEqual(0);
+  expect(left?.bottom).toBeLessThanOrEqual(1920);
+  expect(left?.right).toBeLessThan(right?.left ?? 0);
+  expect(await told()).toContainEqual({ type: 'plumivo-natural-size', w: 1080, h: 1920 });
+
+  const flags = [1, 1, 1, 1, 2, 3, 3, null, null].map((flagId, index) => ({
+    name: `${index}`,
+    flagId,
+    flagSort: flagId,
+  }));
+  await run('OverlayCore.render(data)', { settings, actions: flags });
+  expect(await columns()).toEqual([6, 3]);
+  await run('OverlayCore.render(data)', {
+    settings,
+    actions: sampleActions(24)
+      .map((row) => ({ ...row, flagId: null }))
+      .slice(0, 5),
+  });
+  expect(await columns()).toEqual([3, 2]);
+
+  await run('OverlayCore.render(data)', { settings: {}, actions: sampleActions(5) });
+  expect(await run('[fit.style.height, track.style.transform]')).toEqual(['', 'translate3d(0%, 0px, 0px)']);
+  await page.close();
+});

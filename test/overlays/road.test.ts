@@ -1,0 +1,119 @@
+import type { Page } from 'playwright-core';
+import { io, type Socket } from 'socket.io-client';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type PracticeRcon, startPracticeRcon } from '../../practice/rcon.ts';
+import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import type { Action, ActionSet } from '../../src/rules/records.ts';
+import { cleanUp, startTestServer, type TestServer } from '../server.ts';
+import { inPage, useOverlays } from './browser.ts';
+
+/** What viewers and the streamer do, from the server to the pages in the streaming software and back. */
+
+const overlays = useOverlays();
+/** What a spin can win, each with a word of the command that its rule sends. */
+const PRIZES: Record<string, string> = { Rose: 'cooked_chicken', 'Finger Heart': 'instant_health' };
+let site: PracticeSite;
+let game: PracticeRcon;
+let server: TestServer;
+let socket: Socket;
+let cookie: string;
+let rules: readonly Action[] = [];
+
+beforeAll(async () => {
+  site = await startPracticeSite({ token: 'test-token' });
+  // The only gift that a sample viewer can choose.
+  const rose = { gifts: { 5655: { coins: 1 } }, names: { 5655: { US: 'Rose' } }, observations: { 5655: { JP: 1 } } };
+  site.answer('/api/catalog', { status: 200, json: { version: 1, ...rose } });
+  site.data.save('overlay_settings', {
+    set_id: 1,
+    slot: 0,
+    settings: { giftFeedEnabled: true, smartbarItems: ['coins'] },
+  });
+  site.data.save('roulettes', { id: 1, gifts: Object.keys(PRIZES) });
+  game = await startPracticeRcon({ players: ['local-user'] });
+  server = await startTestServer({
+    env: { QVR_SITE_URL: site.url, RCON_HOST: game.host, RCON_PASSWORD: game.password },
+  });
+
+  const signIn = await fetch(server.url);
+  cookie = signIn.headers.get('set-cookie')?.split(';')[0] ?? '';
+  socket = io(server.url, { extraHeaders: { cookie }, transports: ['websocket'] });
+  socket.on('streamerUpdate', ({ sets }: { sets: ActionSet[] }) => {
+    rules = sets[0]?.actions ?? [];
+  });
+  // The sets come from the member site, and no command goes out before the player is known.
+  await vi.waitFor(() => {
+    expect(rules).not.toEqual([]);
+    expect(game.commands).toContain('op local-user');
+  }, 10_000);
+});
+afterAll(async () => {
+  socket?.close();
+  await cleanUp();
+  await site?.close();
+  await game?.close();
+});
+
+/** A page of the server. Its clock runs as usual, and can be turned on. */
+const open = (address: string) => overlays.open(server.url + address, { before: (page) => page.clock.install() });
+
+/** Runs a rule by hand. */
+function run(name: string) {
+  socket.emit('manualExecute', { username: 'local-user', actionId: rules.find((rule) => rule.name === name)?.id });
+}
+
+/** How often the game has got each prize. */
+function given() {
+  const times = (word: string) => game.commands.filter((command) => command.includes(word)).length;
+  return Object.fromEntries(Object.entries(PRIZES).map(([gift, word]) => [gift, times(word)]));
+}
+
+/** Turns the page's clock on until the light has landed, and gives the winner. */
+async function seeLanding(page: Page): Promise<string> {
+  for (;;) {
+    await page.clock.runFor(500);
+    const winner = await inPage<string>(page, "document.querySelector('.roulette-final')?.dataset.giftName");
+    if (winner) return winner;
+  }
+}
+
+test('a gift moves the ranking, counts up the smart bar and lights the band of its rule', async () => {
+  const [list, ranking, bar] = await Promise.all([
+    open('/overlay'),
+    open('/overlay?view=ranking'),
+    open('/overlay?view=smart-bar'),
+  ]);
+  await list.waitForLoadState('networkidle');
+  await bar.locator('#v-coins', { hasText: /^0$/ }).waitFor();
+
+  const answer = await fetch(`${server.url}/api/control/test-send`, {
+    method: 'POST',
+    headers: { cookie, 'content-type': 'application/json' },
+    body: JSON.stringify({ kind: 'gift', setId: 1 }),
+  });
+  expect(await answer.json()).toEqual({ success: true });
+  const band = list.locator('.qvr-gf-t', { hasText: '焼き鳥の差し入れ' });
+  expect(await band.locator('.qvr-gf-ct').textContent()).toBe('x1');
+  const viewer = (await band.locator('.qvr-gf-st').textContent()) ?? '';
+  expect(viewer).toMatch(/^サンプル/);
+  await bar.locator('#v-coins', { hasText: /^1$/ }).waitFor();
+  await ranking.locator('.rank-1', { hasText: viewer }).locator('.coin', { hasText: /1$/ }).waitFor();
+  await vi.waitFor(() => expect(given()).toEqual({ Rose: 1, 'Finger Heart': 0 }), 5000);
+});
+
+test('a roulette lands on the winner, whose rule runs once however many pages show it', async () => {
+  const pages = await Promise.all([open('/overlay'), open('/overlay')]);
+  // A spin is shown by the pages that are connected when it starts.
+  await Promise.all(pages.map((page) => page.waitForLoadState('networkidle')));
+  game.commands.length = 0;
+  run('コイン1000枚ごとに運命のルーレット');
+  await Promise.all(pages.map((page) => page.locator('.roulette-lit').waitFor()));
+  expect(given()).toEqual({ Rose: 0, 'Finger Heart': 0 });
+
+  const [winner, other] = await Promise.all(pages.map(seeLanding));
+  expect(other).toBe(winner);
+  // Commands keep their order: what the second page has set off would come before this one's.
+  run('フォローありがとうの花束');
+  await vi.waitFor(() => expect(game.commands.join()).toContain('sunflower'), 5000);
+  expect(given()).toEqual({ Rose: 0, 'Finger Heart': 0, [winner ?? '']: 1 });
+});
