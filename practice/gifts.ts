@@ -1,4 +1,5 @@
 import type { Express, Request } from 'express';
+import { GIFTS, imageOf } from '../src/server/platforms/kick/gifts.ts';
 
 /** Gifts that viewers can send here. The last one is missing in the list that ships with the program. */
 export const TIKTOK_GIFTS = [
@@ -17,7 +18,7 @@ export const TIKTOK_GIFTS = [
   { id: 5585, name: 'Confetti', coins: 100, picture: '🎉' },
 ];
 
-const YOUTUBE_GIFTS = [
+export const YOUTUBE_GIFTS = [
   { name: 'Heart', jewels: 1, picture: '💖' },
   { name: 'Cake', jewels: 100, picture: '🎂' },
   { name: 'Rocket', jewels: 1000, picture: '🚀' },
@@ -72,6 +73,12 @@ export function mountGiftCatalogues(app: Express): void {
       version++;
     }
     response.json({ ok: true, added });
+  });
+
+  app.get('/api/gifts', ({ query: { platform } }, response) => {
+    const gifts = GIFTS.map(({ id, name, coins }) => ({ id: null, name, coins, img: imageOf(id, name) }));
+    // Twitch has only bits, which are chosen by amount.
+    response.json({ platform, gifts: platform === 'kick' ? gifts : [] });
   });
 
   app.get('/api/youtube/catalog', (_request, response) => {

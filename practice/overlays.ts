@@ -213,10 +213,11 @@ export async function startOverlayPractice(port = 0): Promise<OverlayPractice> {
   });
   app.get('/art/:emoji.svg', ({ params: { emoji } }, res) => {
     const letter = emoji.replace(/[<&]/g, '');
+    // The mark at its end asks for the coloured form: some emoji are black letters without it.
     res
       .type('svg')
       .send(
-        `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="0 0 128 128"><text x="64" y="100" text-anchor="middle" font-size="100">${letter}</text></svg>`,
+        `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="0 0 128 128"><text x="64" y="100" text-anchor="middle" font-size="100">${letter}\ufe0f</text></svg>`,
       );
   });
   app.use(express.static(join(ROOT, 'public')));

@@ -30,6 +30,8 @@ export interface PracticeRconOptions {
   players?: string[];
   /** The game's reply to anything but `list`; null is silence. Default: the empty reply of most commands. */
   answer?: (command: string) => string | null;
+  /** Takes what the game server says of its console: who comes and goes, and every command. */
+  print?: (line: string) => void;
 }
 
 const PORT = 25575;
@@ -43,7 +45,13 @@ const COMMAND = 2;
 const LOGIN = 3;
 
 export async function startPracticeRcon(options: PracticeRconOptions = {}): Promise<PracticeRcon> {
-  const { host = ownAddress(), password = 'practice-rcon', players = [], answer = () => '' } = options;
+  const {
+    host = ownAddress(),
+    password = 'practice-rcon',
+    players = [],
+    answer = () => '',
+    print = () => {},
+  } = options;
   const connections = new Set<Socket>();
   const server = createServer({ noDelay: true }, serve);
 
@@ -68,7 +76,11 @@ export async function startPracticeRcon(options: PracticeRconOptions = {}): Prom
   function serve(socket: Socket) {
     let loggedIn = false;
     connections.add(socket);
-    socket.once('close', () => connections.delete(socket));
+    print(`Thread RCON Client /${socket.remoteAddress} started`);
+    socket.once('close', () => {
+      connections.delete(socket);
+      print(`Thread RCON Client /${host} shutting down`);
+    });
     socket.on('error', () => {}); // The other side may break off at any time.
 
     socket.on('data', (read) => {
@@ -89,6 +101,7 @@ export async function startPracticeRcon(options: PracticeRconOptions = {}): Prom
         socket.write(packet(-1, COMMAND, ''));
       } else {
         rcon.commands.push(text);
+        print(`🎮 ${text}`);
         const reply = text === 'list' ? listReply(players) : answer(text);
         if (reply === null || rcon.silent) return;
         let sent = 0;
@@ -120,7 +133,8 @@ function listReply(players: string[]): string {
   return `There are ${players.length} of a max of 20 players online: ${players.join(', ')}`;
 }
 
-function ownAddress(): string {
+/** One that no other test has, for what always listens on the same ports. */
+export function ownAddress(): string {
   const part = () => 1 + Math.floor(Math.random() * 254);
   return `127.${part()}.${part()}.${part()}`;
 }

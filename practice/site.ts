@@ -106,7 +106,7 @@ export async function startPracticeSite(options: {
   };
 }
 
-function answerAsTold(response: Response, how: Answer, usual: () => void) {
+export function answerAsTold(response: Response, how: Answer, usual: () => void) {
   if (how === 'never') return;
   if (how === 'cut') {
     response.writeHead(200, { 'content-type': 'application/json', 'content-length': 1000 });

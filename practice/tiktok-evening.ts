@@ -30,9 +30,11 @@ const VIEWERS = `
   🌙つきみ 🍜麺かため 🦖ガオー 🍀よつば 🧊かき氷 🐝はちみつ 🎣つりびと 🌻ひまわり 🥷しのび 🛸うちゅうじん 🧸くまごろう 🍮ぷりん
   ☕カフェイン 🐢のんびりカメ`;
 
-const COMMENTS = `
+export const COMMENTS = `
   こんばんは！ 初見です 草 wwwww がんばれー！ うしろ！うしろ！ ジャンプ その家かっこいい ダイヤ見つけた？ いまのは惜しい ナイス！
-  クリーパーきてる おなかすいた 8888 もう一回！ それは罠だってｗ どこから来たの？ 牛さん逃げて 今日も楽しい`;
+  クリーパーきてる おなかすいた 8888 もう一回！ それは罠だってｗ どこから来たの？ 牛さん逃げて 今日も楽しい`
+  .trim()
+  .split(/\s+/);
 
 /** The live waits while nobody is connected. After its end the streamer takes a short break and goes live again. */
 export async function startTiktokEvening(): Promise<PracticeTiktok> {
@@ -59,7 +61,6 @@ export function* evening(tiktok: PracticeTiktok, random = Math.random): Generato
   const below = (limit: number) => Math.floor(random() * limit);
   const oneOf = <Item>(items: readonly Item[]) => items[below(items.length)] as Item;
   const viewers = viewersOf(tiktok);
-  const comments = COMMENTS.trim().split(/\s+/);
   const giftsByPrice = tiktok.gifts.toSorted((a, b) => a.coins - b.coins);
   let streaks = 0;
 
@@ -97,7 +98,7 @@ export function* evening(tiktok: PracticeTiktok, random = Math.random): Generato
 
   /** How often a moment brings it, and what it is. */
   const happenings: [chance: number, begin: (viewer: PracticeViewer) => Iterable<TiktokMessage>][] = [
-    [0.3, (viewer) => [say(viewer, oneOf(comments))]],
+    [0.3, (viewer) => [say(viewer, oneOf(COMMENTS))]],
     [0.1, likes],
     [0.08, gift],
     [0.08, (viewer) => [join(viewer)]],

@@ -12,8 +12,12 @@ const MAY_IMPORT: Record<string, string[]> = {
   shell: ['rules', 'common'],
   server: ['rules', 'common', 'server/lib', 'server/services.ts'],
 };
+/** The rule library is one for everybody, whatever files it is made of: what these hand on is imported from them. */
+const LIBRARY = ['rules/trigger-match.ts', 'rules/effects.ts'];
 /** Here the features meet: these may import all of the server. */
 const MEETING_PLACES = ['server/index.ts', 'server/services.ts'];
+
+const behindLibrary = new Set(LIBRARY.flatMap((file) => importsOf(file).map((name) => join('rules', name))));
 
 test('every file imports only what its place in the tree allows', () => {
   const files = readdirSync(SRC, { recursive: true, encoding: 'utf8' });
@@ -27,13 +31,19 @@ function straysOf(file: string): string[] {
   const allowed = [part, ...(MAY_IMPORT[part.split('/')[0] ?? ''] ?? [])];
   const mayImport = (name: string) => {
     if (!name.startsWith('.')) return part !== 'rules'; // Packages: rules do without.
-    const target = partOf(relative(SRC, resolve(SRC, dirname(file), name)));
+    const path = relative(SRC, resolve(SRC, dirname(file), name));
+    if (part !== 'rules' && behindLibrary.has(path)) return false;
+    const target = partOf(path);
     return allowed.includes(target) || (MEETING_PLACES.includes(part) && /^(server|common|rules)\b/.test(target));
   };
-  const imports = readFileSync(join(SRC, file), 'utf8').matchAll(/\b(?:from |import |import\()'([^']+)'/g);
-  return Array.from(imports, ([, name = '']) => name)
+  return importsOf(file)
     .filter((name) => !mayImport(name))
     .map((name) => `${file} may not import ${name}`);
+}
+
+function importsOf(file: string): string[] {
+  const imports = readFileSync(join(SRC, file), 'utf8').matchAll(/\b(?:from |import |import\()'([^']+)'/g);
+  return Array.from(imports, ([, name = '']) => name);
 }
 
 /** "server/http" for src/server/http/gate.ts, "server/config.ts" for that file, "rules" for all of src/rules. */

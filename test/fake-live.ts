@@ -103,7 +103,7 @@ export function createFakeLive() {
     connections: createConnections(),
     editorLog: { pushWebEditorLog: (line: string) => told.push(line) },
     emitters: { emitLog: (line: string) => told.push(line) },
-    gameServers: null,
+    gameServers: { checkRunningSetMismatch: () => null },
     giftCatalog: { refresh: vi.fn(async () => {}), mergeFetchedGifts: vi.fn(async () => {}) },
     gifts: { handleGiftEvent: handler('gift') },
     health: { logStateTransition: vi.fn() },

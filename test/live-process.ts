@@ -16,10 +16,7 @@ export type LiveOrder =
 export interface LiveReport {
   /** When the first came, by `sharedClock`. */
   beganAt: number;
-  /**
-   * How long the event loop was busy without a break, in ms of its own work: the third longest time, for beside other
-   * programs the garbage collection makes one or two of them long.
-   */
+  /** For how long the event loop was busy without a break, as `watchTurns` gives it. */
   longTurn: number;
 }
 
@@ -67,6 +64,10 @@ async function sendBareCommands(count: number): Promise<number> {
   return beganAt;
 }
 
+/**
+ * Watches for how long the event loop is busy without a break. Gives the third longest time, in ms of the loop's own
+ * work: beside other programs the garbage collection makes one or two of them long.
+ */
 function watchTurns(): () => number {
   const turns: number[] = [];
   let before = process.threadCpuUsage();

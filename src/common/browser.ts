@@ -5,8 +5,8 @@ import { delimiter, join } from 'node:path';
  * The Chrome, Edge or Chromium that this machine has. The program's window is one, and the tests drive one.
  * `QVR_BROWSER`, the path of the program file, goes before all that is found.
  */
-export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | undefined {
-  return [env.QVR_BROWSER ?? '', ...usualPlaces(env)].find((file) => existsSync(file));
+export function findBrowser(): string | undefined {
+  return [process.env.QVR_BROWSER ?? '', ...usualPlaces(process.env)].find((file) => existsSync(file));
 }
 
 function usualPlaces(env: NodeJS.ProcessEnv): string[] {

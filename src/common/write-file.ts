@@ -17,7 +17,7 @@ export function replaceFile(path: string, data: string | Uint8Array): void {
 }
 
 /** On Windows a virus scanner holds a new file for a moment, and the rename is refused until it lets go. */
-function rename(from: string, to: string) {
+export function rename(from: string, to: string) {
   for (let triesLeft = 10; ; triesLeft--) {
     try {
       return renameSync(from, to);

@@ -1,12 +1,13 @@
 /** The plain page that the streamer works with until the editor takes its place. */
 import { offerAddresses } from './control/addresses.ts';
 import { showConnection } from './control/connection.ts';
+import { showGameServer } from './control/game-server.ts';
+import { addLines } from './control/lines.ts';
 import { showLive } from './control/live.ts';
 import { part } from './control/part.ts';
 
 const POLL_MS = 3000;
 const TIME_LIMIT_MS = 20_000;
-const MAX_LINES = 300;
 
 const ask: typeof fetch = async (address, init) => {
   const response = await fetch(address, { ...init, signal: AbortSignal.timeout(TIME_LIMIT_MS) });
@@ -18,14 +19,16 @@ const ask: typeof fetch = async (address, init) => {
 // The controls
 
 const saved: Record<string, string> = JSON.parse(part('saved').textContent ?? '{}');
-for (const input of document.querySelectorAll('input')) input.value = saved[input.name] ?? input.value;
+for (const input of document.querySelectorAll('input')) input.defaultValue = saved[input.name] ?? '';
 for (const form of document.forms) {
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     if (event.submitter instanceof HTMLButtonElement) post(form, event.submitter);
   });
 }
-showConnection(showLive(String(saved.setId)), ask);
+const socket = showLive(String(saved.setId));
+showConnection(socket, ask);
+showGameServer(socket, ask);
 offerAddresses();
 
 async function post(form: HTMLFormElement, button: HTMLButtonElement) {
@@ -65,11 +68,8 @@ async function showNewLines() {
   lastSeen = startedAnew ? 0 : lastId;
   if (startedAnew) return;
 
-  const list = part('lines');
-  const readsNewest = list.scrollHeight - list.scrollTop - list.clientHeight < 40;
-  for (const { msg, at } of lines) list.append(logLine(msg, new Date(at)));
-  while (list.children.length > MAX_LINES) list.firstElementChild?.remove();
-  if (readsNewest) list.scrollTop = list.scrollHeight;
+  const shown = lines.map(({ msg, at }) => logLine(msg, new Date(at)));
+  addLines(part('lines'), shown);
 }
 
 function logLine(message: string, at: Date): HTMLElement {

@@ -11,3 +11,9 @@ export function textOf(value: unknown): string {
     return `[${typeof value}]`;
   }
 }
+
+/** A set's name as a part of a file name, with nothing in it that Windows refuses. */
+export function sanitizeSetNameForFile(name: unknown): string {
+  const bare = textOf(name ?? '').replace(/[\\/:*?"<>|\p{Cc}]/gu, '');
+  return cutText(bare.trim(), 50) || '無題';
+}

@@ -23,6 +23,7 @@ export {
   rouletteDisplayOf,
   rouletteItemChances,
   rouletteItemKey,
+  rouletteItemKeyId,
   rouletteModeOf,
 } from './roulette-items.ts';
 export {
@@ -70,6 +71,7 @@ export {
   normalizeGiftName,
   pickGiftName,
   type Rule,
+  ruleMatcher,
   SUPERCHAT_NAMES,
   TRIGGER_TYPES,
   triggerTypeOf,

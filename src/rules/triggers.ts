@@ -134,31 +134,16 @@ export function triggerTypeOf(kind: string | null | undefined): string {
   return kind === 'comment' ? 'chat' : (kind ?? '');
 }
 
+const STRAY_SPACE = /^\s|\s$|\s\s|[^\S ]/;
+
 /**
  * The form in which gift names are compared: catalogues have stray spaces and line breaks in them. Letter case stays,
  * for "Rose" and "rose" are two gifts.
  */
 export function normalizeGiftName(name: unknown): string {
   if (typeof name !== 'string') return '';
-  return isTidy(name) ? name : name.replace(/\s+/g, ' ').trim();
-}
-
-/** Whether a name surely has no white space but single spaces inside. It spares nearly every name the slow way. */
-function isTidy(name: string): boolean {
-  let afterSpace = true;
-  for (let i = 0; i < name.length; i++) {
-    const code = name.charCodeAt(i);
-    if (code === 0x20) {
-      if (afterSpace) return false;
-      afterSpace = true;
-    } else {
-      // Control characters, and the blocks in which Unicode has its other spaces.
-      if (code < 0x20 || code === 0xa0 || code === 0x1680 || (code >= 0x2000 && code <= 0x205f)) return false;
-      if (code === 0x3000 || code === 0xfeff) return false;
-      afterSpace = false;
-    }
-  }
-  return !afterSpace;
+  // Nearly every name is tidy, and every gift asks for the names of all rules.
+  return STRAY_SPACE.test(name) ? name.replace(/\s+/g, ' ').trim() : name;
 }
 
 /** The name to show for a gift that has one per region. */

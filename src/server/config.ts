@@ -19,6 +19,15 @@ export interface Config {
   readonly RCON_HOST: string;
   /** Empty when the environment gives none: the console then has one of its own. */
   readonly RCON_PASSWORD: string;
+  /** The key by which Kick's own web page gets its chat from Pusher. It serves while Kick doesn't tell the current one. */
+  readonly KICK_PUSHER_KEY: string;
+  /** The Java runtime that ships with the program. Where it is missing, the machine's own serves. */
+  readonly JRE_PATH: string;
+  /** Minecraft plugins that ship with the program. */
+  readonly PLUGINS_SRC: string;
+  /** YouTube's gifts that only live chats have shown, and where each gift was seen. */
+  readonly YOUTUBE_LEARNED_FILE: string;
+  readonly YOUTUBE_REGIONS_FILE: string;
   /** Images that ship with the program. */
   readonly IMAGES_SRC: string;
   /** The program's own folder. */
@@ -38,6 +47,11 @@ export function readConfig(env: NodeJS.ProcessEnv): Config {
     SESSION_SECRET: env.SESSION_SECRET || crypto.randomUUID(),
     RCON_HOST: env.RCON_HOST || 'localhost',
     RCON_PASSWORD: env.RCON_PASSWORD ?? '',
+    KICK_PUSHER_KEY: env.KICK_PUSHER_KEY || '32cbd69e4b950bf97679',
+    JRE_PATH: env.JRE_PATH || join(PROGRAM_DIR, 'resources', 'jre', 'bin', 'java.exe'),
+    PLUGINS_SRC: env.PLUGINS_SRC || join(PROGRAM_DIR, 'resources', 'plugins'),
+    YOUTUBE_LEARNED_FILE: env.YOUTUBE_LEARNED_FILE || join(env.USER_DATA ?? '', 'youtube-gift-learned.json'),
+    YOUTUBE_REGIONS_FILE: env.YOUTUBE_REGIONS_FILE || join(env.USER_DATA ?? '', 'youtube-gift-regions.json'),
     IMAGES_SRC: env.IMAGES_SRC || join(PROGRAM_DIR, 'resources', 'images'),
     PROGRAM_DIR,
   };

@@ -31,9 +31,17 @@ import { createEmitters } from './log/emitters.ts';
 import { createHealth, HEALTH_SUMMARY_MS } from './log/health.ts';
 import { createSessionLog } from './log/session-log.ts';
 import { logCodeAge, logLastCrash, logListenFailure } from './log/start-notes.ts';
+import { watchGameServers } from './minecraft/events.ts';
+import { createServerFolders } from './minecraft/folder/index.ts';
+import { mountOwnPlugins } from './minecraft/folder/own-plugins-routes.ts';
+import { createGameServers } from './minecraft/game-servers.ts';
 import { createGameTexts } from './minecraft/game-texts.ts';
 import { createPlayer } from './minecraft/player.ts';
 import { createRcon } from './minecraft/rcon.ts';
+import { mountGameServers } from './minecraft/routes.ts';
+import { createSandpour, mountSandpour } from './minecraft/sandpour.ts';
+import { createMcServerPool } from './minecraft/servers/pool.ts';
+import { mountGameSettings } from './minecraft/settings-routes.ts';
 import { createImages } from './overlay/images.ts';
 import { createOverlayData } from './overlay/overlay-data.ts';
 import { createRankings } from './overlay/rankings.ts';
@@ -95,7 +103,11 @@ services.realtime.onConnection(({ socket }) => services.overlayPush.emitInitialO
 services.rcon = createRcon(services);
 services.player = createPlayer(services);
 services.gameTexts = createGameTexts(services);
-services.gameServers = null;
+services.serverFolders = createServerFolders(services);
+services.mcPool = createMcServerPool(services);
+services.sandpour = createSandpour(services);
+services.gameServers = createGameServers(services);
+watchGameServers(services);
 services.gameSend = createGameSend(services);
 services.roblox = createRoblox(services);
 services.switchbot = null;
@@ -121,14 +133,20 @@ mountGate(app, services);
 mountEditorLog(app, services);
 mountEditorLive(app, services);
 mountControlPage(app, services);
-// After the editor's own routes: they answer for the gifts of Kick and Twitch.
+mountGameServers(app, services);
+mountGameSettings(app, services);
+mountSandpour(app, services);
+mountOwnPlugins(app, services);
 mountGiftCatalog(app, services);
 mountOverlays(app, services);
 mountSitePictures(app, services);
 logGiftCounts(services);
 app.use(answerFailures(services));
 
-services.shutdown = createShutdown(services, { inOrder: [], atExit: [] });
+services.shutdown = createShutdown(services, {
+  inOrder: [() => services.mcPool.stopAllAndWait()],
+  atExit: [() => services.mcPool.killAll()],
+});
 services.shell = createShellLink(services);
 
 const { HTTP_PORT, RCON_HOST } = services.config;
@@ -143,8 +161,11 @@ if (server.listening) {
   services.shell.send(READY);
   void services.sitePull.syncPullOnce('startup');
   void services.giftCatalog.refresh('startup');
-  guard(services.log, 'mc', () => {
-    services.player.syncPlayerResolverTarget();
-    services.player.resolveNow();
-  });
+  // Nobody tells when a game server starts that isn't the program's own.
+  if (services.config.RCON_PASSWORD) {
+    guard(services.log, 'mc', () => {
+      services.player.syncPlayerResolverTarget();
+      services.player.resolveNow();
+    });
+  }
 }

@@ -24,10 +24,13 @@ import type { EditorLog } from './log/editor-log.ts';
 import type { Emitters } from './log/emitters.ts';
 import type { Health } from './log/health.ts';
 import type { SessionLog } from './log/session-log.ts';
+import type { ServerFolders } from './minecraft/folder/index.ts';
 import type { GameServers } from './minecraft/game-servers.ts';
 import type { GameTexts } from './minecraft/game-texts.ts';
 import type { Player } from './minecraft/player.ts';
 import type { Rcon } from './minecraft/rcon.ts';
+import type { Sandpour } from './minecraft/sandpour.ts';
+import type { McServerPool } from './minecraft/servers/pool.ts';
 import type { Images } from './overlay/images.ts';
 import type { OverlayData } from './overlay/overlay-data.ts';
 import type { Rankings } from './overlay/rankings.ts';
@@ -64,8 +67,10 @@ export interface Services {
   rcon: Rcon;
   player: Player;
   gameTexts: GameTexts;
-  /** Null until this program runs game servers itself. */
-  gameServers: GameServers | null;
+  serverFolders: ServerFolders;
+  mcPool: McServerPool;
+  sandpour: Sandpour;
+  gameServers: GameServers;
   gameSend: GameSend;
   roblox: Roblox;
   /** Null until the program can drive it; so is the wristband. */

@@ -6,7 +6,6 @@ import { type Figure, inTurn } from './figure.ts';
 
 const SLOWED = 4;
 const PUSHES_A_SECOND = 4;
-/** Three of them make a minute. */
 const PART_MS = 20_000;
 
 /** In the page: how long the page works on something, until it is painted. */
@@ -49,23 +48,26 @@ export async function measureGiftList(): Promise<Figure[]> {
 
 type Practice = Awaited<ReturnType<typeof startOverlayPractice>>;
 
-/** The page changes every 2 s. Frames that the slide should have and has not are missing in the figure. */
+/** A minute each, in three parts. The pages change every 2 s. */
 async function frames(browser: Browser, practice: Practice, ours: Page, bare: Page): Promise<Figure> {
-  async function shown(page: Page) {
+  /** How many of the frames that had something to show came in time. */
+  async function inTime(page: Page) {
     await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline.frame'] });
     await page.waitForTimeout(PART_MS);
     const trace: { traceEvents: { name: string }[] } = JSON.parse(String(await browser.stopTracing()));
-    return trace.traceEvents.filter(({ name }) => name === 'DrawFrame').length;
+    const count = (wanted: string) => trace.traceEvents.filter(({ name }) => name === wanted).length;
+    const shown = count('DrawFrame');
+    return (100 * shown) / (shown + count('DroppedFrame'));
   }
   const costs = await inTurn(
     3,
     async () => {
       await ours.evaluate('OverlayCore.resumeAuto()');
       const pushing = setInterval(practice.act.push, 1000 / PUSHES_A_SECOND);
-      const count = await shown(ours);
+      const percent = await inTime(ours);
       clearInterval(pushing);
       await ours.evaluate('OverlayCore.pauseAuto()');
-      return count;
+      return percent;
     },
     async () => {
       await bare.evaluate(`{
@@ -75,12 +77,12 @@ async function frames(browser: Browser, practice: Practice, ours: Page, bare: Pa
           track.style.transform = 'translate3d(-' + page * 100 + '%, 0, 0)';
         }, 2000);
       }`);
-      const count = await shown(bare);
+      const percent = await inTime(bare);
       await bare.evaluate('clearInterval(turning)');
-      return count;
+      return percent;
     },
   );
-  return { name: 'Gift list, 10 page changes with 4 pushes a second', unit: 'frames', ...costs, aim: 1 };
+  return { name: 'Gift list, frames in time with 4 pushes a second', unit: '%', ...costs, aim: 1 };
 }
 
 /** From the server's message to the band on the page. */

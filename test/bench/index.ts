@@ -10,6 +10,7 @@ import { measureServerProcess } from './server-process.ts';
 import { measureSetRules } from './set-rules.ts';
 import { measureSitePull } from './site-pull.ts';
 import { measureTiktok } from './tiktok.ts';
+import { measureWindow } from './window.ts';
 
 const topics: (() => Promise<Figure[]>)[] = [
   measureServerProcess,
@@ -19,6 +20,7 @@ const topics: (() => Promise<Figure[]>)[] = [
   measureGifts,
   measureTiktok,
   measureGiftList,
+  measureWindow,
 ];
 
 for (const measure of topics) {

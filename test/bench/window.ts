@@ -50,5 +50,5 @@ export async function measureWindow(): Promise<Figure[]> {
   const costs = await inTurn(7, ours, bare);
   await server.stop();
   await cleanUp();
-  return [{ name: 'Program start to painted page', unit: 'ms', ...costs, aim: 2 }];
+  return [{ name: 'Program start to painted page', unit: 'ms', ...costs, aim: 1.5 }];
 }

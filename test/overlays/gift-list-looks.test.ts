@@ -26,26 +26,21 @@ async function openFramed(size: { width: number; height: number }, before?: (pag
 }
 
 test('settings reach the style sheet within their limits', async () => {
-  const page = await overlays.open('/overlay', { still: true });
-  const look = (settings: object | null) =>
-    inPage(page, 'OverlayCore.applySettings(data)', settings).then(() =>
-      inPage<Record<string, string>>(
-        page,
-        "Object.fromEntries([...document.body.attributes].filter(({ name }) => name !== 'style').map(({ name, value }) => [name, value]).concat([...document.body.style].map((name) => [name, document.body.style.getPropertyValue(name)])))",
-      ),
-    );
-
-  expect(await look(null)).toMatchObject({
-    'data-layout': 'overlap',
-    'data-arrange': 'list',
-    '--item-width': '150px',
-    '--font-size': '14.4px',
-    '--gift-border': '#2563eb',
-    '--name-color': '#ffffff',
-    '--name-shadow': 'none',
-    '--gift-img-outline': 'none',
-  });
-  const cases: [settings: object, looks: object][] = [
+  const outlined = { textOutlineEnabled: true };
+  const cases: [settings: object | null, looks: object][] = [
+    [
+      null,
+      {
+        'data-layout': 'overlap',
+        'data-arrange': 'list',
+        '--item-width': '150px',
+        '--font-size': '14.4px',
+        '--gift-border': '#2563eb',
+        '--name-color': '#ffffff',
+        '--name-shadow': 'none',
+        '--gift-img-outline': 'none',
+      },
+    ],
     [{ nameOffsetY: -50 }, { 'data-name-top': '0', '--name-offset': '-50px' }],
     [{ nameOffsetY: -51 }, { 'data-name-top': '1', '--name-offset': '49px' }],
     [{ nameOffsetY: 80 }, { 'data-name-top': '0', '--name-offset': '50px' }],
@@ -57,14 +52,26 @@ test('settings reach the style sheet within their limits', async () => {
     [{ giftImgBorderEnabled: true }, { '--gift-img-outline': 'url(#gift-img-outline-filter)' }],
     [{ colorTheme: 'dark' }, { 'data-qvt': 'dark', '--gift-border': 'var(--qvt-frame)' }],
     [{ colorTheme: 'dark', giftBorderEnabled: false }, { '--gift-border': 'transparent' }],
+    [{ colorTheme: 'standard' }, { 'data-qvt': null }],
+    // One shadow in each of 8 or 16 directions.
+    [outlined, { '--name-shadow': expect.stringMatching(/^2.00px 0.00px 0 #000000(, [^,]+){7}$/) }],
+    [
+      { ...outlined, textOutlineWidth: 2.5 },
+      { '--name-shadow': expect.stringMatching(/^2.50px 0.00px(.+, ){15}[^,]+$/) },
+    ],
   ];
-  for (const [settings, looks] of cases) expect(await look(settings)).toMatchObject(looks);
-  expect(await look({ colorTheme: 'standard' })).not.toHaveProperty('data-qvt');
-
-  const outline = async (textOutlineWidth: number) =>
-    (await look({ textOutlineEnabled: true, textOutlineWidth }))['--name-shadow']?.split(', ');
-  expect((await outline(2))?.[0]).toBe('2.00px 0.00px 0 #000000');
-  expect([(await outline(2))?.length, (await outline(2.5))?.length]).toEqual([8, 16]);
+  const page = await overlays.open('/overlay', { still: true });
+  const looks = await inPage(
+    page,
+    `data.map(([settings, looks]) => {
+      OverlayCore.applySettings(settings);
+      const { body } = document;
+      const shown = (name) => (name.startsWith('--') ? body.style.getPropertyValue(name) : body.getAttribute(name));
+      return Object.fromEntries(Object.keys(looks).map((name) => [name, shown(name)]));
+    })`,
+    cases,
+  );
+  expect(looks).toEqual(cases.map(([, looks]) => looks));
 });
 
 test('a background runs on while the list is drawn anew', async () => {

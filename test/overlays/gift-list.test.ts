@@ -131,7 +131,9 @@ test('the list holds what the streamer wants in it', async () => {
 });
 
 test('a page that polls draws what has changed, and a preview reads the data when rules have changed', async () => {
-  let answer: object | null = list(7);
+  // Until the page's clock stands it runs, and no page may turn.
+  const slow = (rules: number) => list(rules, { pageDurationSec: 60 });
+  let answer: object | null = slow(7);
   const asked: string[] = [];
   const page = await overlays.open('/overlay?poll=1&setId=12&profileId=34', {
     still: true,
@@ -150,9 +152,9 @@ test('a page that polls draws what has changed, and a preview reads the data whe
   };
 
   await inPage(page, '(track.firstChild.isFirst = true)');
-  await polled({ ...list(7), metrics: { 'tiktok.likes': 1 } });
+  await polled({ ...slow(7), metrics: { 'tiktok.likes': 1 } });
   await polled(null);
   expect(await inPage(page, 'track.firstChild.isFirst')).toBe(true);
-  await polled(list(5));
+  await polled(slow(5));
   await expect.poll(() => pages(page)).toEqual(['0', 0, 2]);
 });

@@ -1,5 +1,5 @@
-import { cutText, textOf } from '../../common/text.ts';
 import type { Action, ActionSound, Step, Steps } from '../../rules/records.ts';
+import { cutText, textOf } from '../../rules/text.ts';
 import { asList, asRecord, clamp, countOf, numberOr } from '../../rules/values.ts';
 import { parseRecord, textOrNull } from './columns.ts';
 import type { Connection } from './connection.ts';

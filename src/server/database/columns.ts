@@ -1,4 +1,4 @@
-import { textOf } from '../../common/text.ts';
+import { textOf } from '../../rules/text.ts';
 import { asRecord } from '../../rules/values.ts';
 
 /** Text first: a number bound to a text column would be stored as "2.0". What is empty is stored as no value. */

@@ -1,5 +1,5 @@
-import { cutText, textOf } from '../../common/text.ts';
 import type { Flag } from '../../rules/records.ts';
+import { cutText, textOf } from '../../rules/text.ts';
 import { asList, colorOr } from '../../rules/values.ts';
 import type { Connection } from './connection.ts';
 

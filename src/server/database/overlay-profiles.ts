@@ -1,6 +1,6 @@
-import { cutText, textOf } from '../../common/text.ts';
 import { DEFAULT_OVERLAY_SETTINGS, normalizeSetSettings } from '../../rules/overlay-settings.ts';
 import type { OverlayProfile } from '../../rules/records.ts';
+import { cutText, textOf } from '../../rules/text.ts';
 import { parseRecord } from './columns.ts';
 import type { Connection } from './connection.ts';
 import type { SetRows } from './set-rows.ts';

@@ -1,4 +1,4 @@
-import { textOf } from '../../common/text.ts';
+import { textOf } from '../../rules/text.ts';
 import type { Connection } from './connection.ts';
 
 /** Between the ids of this file and those of the member site, which owns most rows. A row without one exists only here. */

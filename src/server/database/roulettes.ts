@@ -1,6 +1,6 @@
-import { cutText, textOf } from '../../common/text.ts';
 import type { Roulette } from '../../rules/records.ts';
-import { normalizeRouletteItems, rouletteDisplayOf, rouletteModeOf } from '../../rules/roulette-items.ts';
+import { cutText, textOf } from '../../rules/text.ts';
+import { normalizeRouletteItems, rouletteDisplayOf, rouletteModeOf } from '../../rules/trigger-match.ts';
 import { asList } from '../../rules/values.ts';
 import type { Actions } from './actions.ts';
 import type { Connection } from './connection.ts';

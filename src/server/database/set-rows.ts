@@ -1,4 +1,4 @@
-import { textOf } from '../../common/text.ts';
+import { textOf } from '../../rules/text.ts';
 import { textOrNull } from './columns.ts';
 import type { Connection } from './connection.ts';
 

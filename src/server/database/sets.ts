@@ -1,5 +1,5 @@
-import { textOf } from '../../common/text.ts';
 import type { ActionSet, ActionSetHead, ActionSetServer, Flag } from '../../rules/records.ts';
+import { textOf } from '../../rules/text.ts';
 import { numberOr } from '../../rules/values.ts';
 import { errorText } from '../lib/guard.ts';
 import type { Accounts, User } from './accounts.ts';

@@ -1,6 +1,6 @@
-import { cutText, textOf } from '../../common/text.ts';
 import { normalizeSetSettings } from '../../rules/overlay-settings.ts';
-import { normalizeRouletteItems, rouletteDisplayOf, rouletteModeOf } from '../../rules/roulette-items.ts';
+import { cutText, textOf } from '../../rules/text.ts';
+import { normalizeRouletteItems, rouletteDisplayOf, rouletteModeOf } from '../../rules/trigger-match.ts';
 import { asList, asRecord, numberOr } from '../../rules/values.ts';
 import { buildParamsJson, soundVolume } from './actions.ts';
 import { parseRecord } from './columns.ts';

@@ -19,6 +19,12 @@ export function mountControlPage(
     response.type('html').send(page.replace('"{saved}"', () => json));
   });
 
+  app.get('/api/control/channels', services.gate.requireAuth, (request, response) => {
+    const user = services.db.getUserByStreamerId(request.session.streamerId ?? 0);
+    const { tiktokId, minecraftUsername, youtubeChannelId, kickChannel, twitchChannel } = user ?? {};
+    response.json({ tiktokId, minecraftUsername, youtubeChannelId, kickChannel, twitchChannel });
+  });
+
   // The next live begins with it.
   app.post('/api/control/open-set', services.gate.requireAuth, ({ body }, response) => {
     services.db.setSetting('overlay_active_set_id', numberOr(body?.setId, null));

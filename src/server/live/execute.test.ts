@@ -45,7 +45,7 @@ function createWith(rules: Action[], more: object = {}) {
     },
     emitters: { emitLog: note('log'), emitPlayAudio: (_: string, audio: unknown) => audio && calls('sound', audio) },
     feed: { emitOverlayFeed: ({ id }: Action) => calls('feed', id) },
-    gameServers: null,
+    gameServers: { checkRunningSetMismatch: () => null },
     log: { log: logged, warn: logged },
     pavlok: null,
     player: { getResolved: () => 'Alex' },

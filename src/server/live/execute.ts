@@ -61,7 +61,7 @@ export function createExecute(
   }
 
   function noteMismatch(setId: number, username: string) {
-    const mismatch = services.gameServers?.checkRunningSetMismatch(setId);
+    const mismatch = services.gameServers.checkRunningSetMismatch(setId);
     if (!mismatch) return;
     const { runningSetId, runningSetName, actionSetId, actionSetName } = mismatch;
     const pair = `${runningSetId}>${actionSetId}`;

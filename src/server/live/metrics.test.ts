@@ -76,6 +76,17 @@ test('what a game reports and what was added by hand are shown as their sum, aft
   expect(shown(start())).toEqual([0, null]);
 });
 
+test('what cannot be stored is shown all the same', () => {
+  const services = start();
+  vi.spyOn(db, 'setWinDelta').mockImplementation(() => {
+    throw new Error('database or disk is full');
+  });
+  services.metrics.applyCounterDelta(setId, 'win', 5);
+  expect(shown(services)).toEqual([5, null]);
+  expect([showClearTitle, relayNotify].map((told) => told.mock.calls.length)).toEqual([1, 1]);
+  expect(services.log.warn).toHaveBeenCalledWith('live', 'database or disk is full');
+});
+
 test('a counter is set to what is to be shown', () => {
   const services = start();
   const { live, metrics } = services;

@@ -2,6 +2,7 @@ import type { MetricsSnapshot } from '../../rules/overlay-payload.ts';
 import { DEFAULT_OVERLAY_SETTINGS } from '../../rules/overlay-settings.ts';
 import { emptyCoinsBySource } from '../../rules/trigger-match.ts';
 import { numberOr } from '../../rules/values.ts';
+import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 
 /**
@@ -31,7 +32,7 @@ const GAME_COUNT_URL = new Map([['quakefold', 'http://localhost:54320/action/']]
 export function createMetrics(
   services: Pick<
     Services,
-    'db' | 'emitters' | 'gameTexts' | 'live' | 'overlayData' | 'overlayPush' | 'rcon' | 'screenEffects'
+    'db' | 'emitters' | 'gameTexts' | 'live' | 'log' | 'overlayData' | 'overlayPush' | 'rcon' | 'screenEffects'
   >,
 ): Metrics {
   /** Sets whose goal is reached and celebrated. */
@@ -57,6 +58,14 @@ export function createMetrics(
   }
 
   const goalOf = (setId: number) => ownGoalOf(setId) ?? goalOfLooks(setId);
+
+  /**
+   * On a full disk the numbers go on until the server ends. A rule that counts must run to its end: the commands after
+   * the count are paid for.
+   */
+  function store(write: (db: Services['db']) => void) {
+    guard(services.log, 'live', () => write(services.db));
+  }
 
   function restoreNumbers() {
     const { db, live } = services;
@@ -129,8 +138,7 @@ export function createMetrics(
       const name = kind === 'win' ? 'winDelta' : 'goalDelta';
       const total = (numberOf(setId, name) ?? 0) + added;
       services.live.metricsStore.set(keyOf(setId, name), total);
-      if (kind === 'win') services.db.setWinDelta(setId, total);
-      else services.db.setGoalDelta(setId, total);
+      store((db) => (kind === 'win' ? db.setWinDelta(setId, total) : db.setGoalDelta(setId, total)));
       console.log(`[counter] ${keyOf(setId, name)} += ${added} → ${total}`);
       metrics.checkGoalAchieved(setId);
       services.overlayPush.relayNotify();
@@ -157,14 +165,16 @@ export function createMetrics(
     },
 
     resetGoalDelta(setId) {
-      services.db.deleteGoalDelta(setId);
+      store((db) => db.deleteGoalDelta(setId));
       services.live.metricsStore.delete(keyOf(setId, 'goalDelta'));
       services.overlayPush.relayNotify();
     },
 
     resetWin(setId) {
-      services.db.deleteWin(setId);
-      services.db.deleteWinDelta(setId);
+      store((db) => {
+        db.deleteWin(setId);
+        db.deleteWinDelta(setId);
+      });
       services.live.metricsStore.delete(keyOf(setId, 'win'));
       services.live.metricsStore.delete(keyOf(setId, 'winDelta'));
       goalAchieved.delete(setId);

@@ -9,6 +9,7 @@ import {
   ROULETTE_GAP_MS,
   ROULETTE_GRACE_MS,
   rouletteItemKey,
+  rouletteItemKeyId,
   rouletteSeconds,
   type TriggerData,
 } from '../../rules/trigger-match.ts';
@@ -78,10 +79,10 @@ export function createRoulettes(
     return { spinId: randomUUID(), roulette, username, room, ...drawn, seconds: rouletteSeconds(seconds), test };
   }
 
-  function drawItem({ id, remoteId, items }: Roulette) {
+  function drawItem(roulette: Roulette) {
+    const { items } = roulette;
     const winner = pickRouletteItem(items, Math.random);
-    // The member site's overlays show the same spin under the same keys.
-    const keyOf = (index: number) => rouletteItemKey(remoteId || id, index);
+    const keyOf = (index: number) => rouletteItemKey(rouletteItemKeyId(roulette), index);
     return winner && { eligible: items.map((_, n) => keyOf(n)), result: keyOf(winner.index), resultName: winner.name };
   }
 

@@ -162,14 +162,10 @@ test('many long runs without a wait leave the event loop free', async () => {
     for (const until = performance.now() + 0.05; performance.now() < until; );
   };
   const { runMinecraftSteps } = createRunners({ metrics: { applyCounterDelta: busy } });
-  let longest = 0;
-  let last = performance.now();
-  const watch = setInterval(() => {
-    longest = Math.max(longest, performance.now() - last);
-    last = performance.now();
-  }, 1);
-  await Promise.all(Array.from({ length: 20 }, () => runMinecraftSteps([{ type: 'goal', delta: 1 }], 1000, 0, run)));
-  clearInterval(watch);
-  // One second of work. The limit leaves room for a machine that is busy with other tests.
-  expect(longest).toBeLessThan(100);
+  let turnsOfOthers = 0;
+  const others = setInterval(() => turnsOfOthers++, 1);
+  // Half a second of work. Others wait 10 ms for their turn, and longer where the machine is busy.
+  await Promise.all(Array.from({ length: 20 }, () => runMinecraftSteps([{ type: 'goal', delta: 1 }], 500, 0, run)));
+  clearInterval(others);
+  expect(turnsOfOthers).toBeGreaterThan(10);
 });

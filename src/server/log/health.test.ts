@@ -61,7 +61,7 @@ test('quiet minutes write one line in thirty, and an error starts their count ag
   ]);
 });
 
-test('a console that stays silent is written every minute until it answers', () => {
+test('a console that stays silent is written every minute until it answers or nobody asks it', () => {
   for (let minute = 0; minute < 2; minute++) {
     health.healthCountRconList(false);
     health.healthCountRconList(false);
@@ -73,4 +73,8 @@ test('a console that stays silent is written every minute until it answers', () 
     '[health] 60s rcon-list ok=0 ng=2 | rcon連続失敗 継続1m/2回',
     '[health] 60s rcon-list ok=0 ng=2 | rcon連続失敗 継続2m/4回',
   ]);
+
+  health.healthCountRconList(false);
+  passMinutes(3);
+  expect(lines.slice(2)).toEqual(['[health] 60s rcon-list ok=1 ng=1 | rcon連続失敗 継続1m/1回']);
 });

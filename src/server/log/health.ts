@@ -64,6 +64,8 @@ export function createHealth(services: Pick<Services, 'log'>): Health {
     },
 
     emitHealthSummary() {
+      // The server has stopped, and nobody asks it any more.
+      if (rconListNg === 0) rconConsecFail = 0;
       if (errByCode.size === 0 && rconConsecFail === 0) {
         healthQuietStreak++;
         if (healthQuietStreak < HEALTH_QUIET_TICKS) return;

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { mcSafeCmdName } from './clean-text.ts';
 import { createGameTexts, type GameTexts } from './game-texts.ts';
 
@@ -99,6 +99,13 @@ test('titles: the subtitle first, no control characters', () => {
     'title @a subtitle {"text":"0 TO GO!","color":"#FFD24D","bold":true}',
     'title @a title [{"text":"GOAL ","color":"#55E0FF","bold":true},{"text":"7","color":"#FFFFFF","bold":true},{"text":"/","color":"#888888","bold":true},{"text":"5","color":"#FFFFFF","bold":true}]',
   ]);
+});
+
+test('many changes of the goal at once end with the newest on the screen', async () => {
+  for (const current of [1, 2, 3, 4]) texts.showGoalTitle(current, 4, current === 4);
+  texts.showClearTitle();
+  await vi.waitFor(() => expect(sent).toHaveLength(6));
+  expect([sent[1], sent[4]]).toEqual([expect.stringContaining('3 TO GO!'), expect.stringContaining('ALL CLEAR!')]);
 });
 
 test('a rocket needs a confirmed player whose name is safe in the command', () => {

@@ -44,6 +44,8 @@ export interface GameTexts {
   mcSafeCmdName(name: string | null | undefined, handle?: string | null): string;
   /** A fixed Japanese text of the game in the streamer's language. */
   mcTr(text: string): string;
+  /** What the game's chat repeats. */
+  mcChatSettings(): Record<ChatSwitch, boolean>;
 }
 
 /** What the game's chat repeats, until the streamer chooses. Likes, shares and arrivals can come in floods. */
@@ -66,8 +68,27 @@ export function createGameTexts(
 ): GameTexts {
   const mcTr = createTranslation(services);
 
-  function send(commands: string[], username?: string) {
+  function send(commands: string[], username: string) {
     void services.rcon.sendViaRcon(commands, 1, 0, username, { silent: true });
+  }
+
+  let goalTitle: string[] | null = null;
+  let goalIsOnItsWay = false;
+
+  /**
+   * One gift can change the goal a hundred times at once. Side by side the titles would overtake each other and an old
+   * number stay on the screen, so while one is on its way only the newest waits.
+   */
+  async function sendGoalTitle(commands: string[]) {
+    goalTitle = commands;
+    if (goalIsOnItsWay) return;
+    goalIsOnItsWay = true;
+    while (goalTitle) {
+      const next: string[] = goalTitle;
+      goalTitle = null;
+      await services.rcon.sendViaRcon(next, 1, 0, null, { silent: true });
+    }
+    goalIsOnItsWay = false;
   }
 
   function isOn(name: ChatSwitch): boolean {
@@ -90,6 +111,11 @@ export function createGameTexts(
   return {
     mcSafeCmdName,
     mcTr,
+
+    mcChatSettings() {
+      const switches = Object.keys(MCCHAT_DEFAULTS) as ChatSwitch[];
+      return Object.fromEntries(switches.map((name) => [name, isOn(name)])) as Record<ChatSwitch, boolean>;
+    },
 
     showChat(username, viewerName, comment, platform) {
       if (!mcSanitize(comment)) return;
@@ -146,7 +172,7 @@ export function createGameTexts(
       const subtitle = reached
         ? bold('COMPLETE!', GOAL_COLORS.complete)
         : bold(`${Math.max(0, goal - current)} TO GO!`, GOAL_COLORS.toGo);
-      send([TITLE_TIMES, ...titleCommands(title, subtitle)]);
+      void sendGoalTitle([TITLE_TIMES, ...titleCommands(title, subtitle)]);
     },
 
     showClearTitle() {
@@ -160,7 +186,7 @@ export function createGameTexts(
         bold('!', '#FF66CC'),
         bold(' ★', '#FFD24D'),
       ];
-      send([TITLE_TIMES, ...titleCommands(title, bold('ALL CLEAR!', '#FFEE55'))]);
+      void sendGoalTitle([TITLE_TIMES, ...titleCommands(title, bold('ALL CLEAR!', '#FFEE55'))]);
     },
   };
 }

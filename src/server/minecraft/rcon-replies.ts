@@ -1,4 +1,4 @@
-import { cutText } from '../../common/text.ts';
+import { cutText } from '../../rules/text.ts';
 import { errorText } from '../lib/guard.ts';
 
 const UNKNOWN_COMMAND = 'そのコマンドはサーバーが知りません（プラグイン未導入の可能性）';

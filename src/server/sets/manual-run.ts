@@ -61,7 +61,7 @@ export function createManualRun(
       return;
     }
     const mismatch =
-      !bypass && reachesMinecraft(action) ? services.gameServers?.checkRunningSetMismatch(setId) : undefined;
+      !bypass && reachesMinecraft(action) ? services.gameServers.checkRunningSetMismatch(setId) : undefined;
     if (mismatch) {
       caller.blocked({ ...mismatch, actionName: name, kind: 'manual', replay: { actionId: action.id } });
       return;

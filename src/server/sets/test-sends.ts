@@ -34,7 +34,7 @@ export function createTestSends(
       if (!isTestKind(kind)) return;
       const given = numberOr(payload.setId, null);
       const setId = Number.isInteger(given) ? given : null;
-      const mismatch = bypass === true ? null : services.gameServers?.checkRunningSetMismatch(setId);
+      const mismatch = bypass === true ? null : services.gameServers.checkRunningSetMismatch(setId);
       if (mismatch) {
         const actionName = `テスト送信：${KIND_LABEL[kind]}`;
         caller.blocked({ ...mismatch, actionName, kind: 'test', replay: { setId, kind } });

@@ -18,6 +18,7 @@ let config: Config;
 let sitePull: SitePull;
 const lines: unknown[] = [];
 const emitters = { emitSettings: vi.fn() };
+const gameServers = { removeServersForDeletedSets: vi.fn() };
 const overlayPush = { relayNotify: vi.fn() };
 const player = { syncPlayerResolverTarget: vi.fn(), resolveNow: vi.fn() };
 const write = (_category: string, message: unknown) => lines.push(message);
@@ -29,9 +30,9 @@ beforeEach(async () => {
   folder = dirname(temporary.file.name);
   config = { MEMBER_SITE_URL: site.url, AUTH_TOKEN: site.token } as Config;
   const log = { log: write, warn: write } as unknown as SessionLog;
-  const neighbours = { emitters, overlayPush, player } as unknown as Pick<
+  const neighbours = { emitters, gameServers, overlayPush, player } as unknown as Pick<
     Services,
-    'emitters' | 'overlayPush' | 'player'
+    'emitters' | 'gameServers' | 'overlayPush' | 'player'
   >;
   sitePull = createSitePull({ config, db, log, account: createLocalAccount({ db }), ...neighbours });
   vi.clearAllMocks();
@@ -62,8 +63,9 @@ test("the first evening arrives, then nothing, then the site's next edit", async
   site.data.remove('sets', { id: 2 });
   expect(await sitePull.syncPullOnce()).toMatchObject({
     changed: 2,
-    counts: { actionsUpserted: 1, deleted: 1, deletedSetLocalIds: [chatting?.id] },
+    counts: { actionsUpserted: 1, deleted: 1 },
   });
+  expect(gameServers.removeServersForDeletedSets).toHaveBeenLastCalledWith([chatting?.id]);
   expect(db.getSetsForUser()).toMatchObject([{ id: evening?.id }]);
   expect(db.getActionsForSet(evening?.id ?? 0)[0]).toMatchObject({ name: '焼き鳥おかわり', triggerType: 'gift' });
   expect(readdirSync(folder).filter((name) => name.startsWith('data.pre-newmode.'))).toHaveLength(1);

@@ -14,7 +14,7 @@ export interface SitePull {
 }
 
 export function createSitePull(
-  services: Pick<Services, 'account' | 'config' | 'db' | 'emitters' | 'log' | 'overlayPush' | 'player'>,
+  services: Pick<Services, 'account' | 'config' | 'db' | 'emitters' | 'gameServers' | 'log' | 'overlayPush' | 'player'>,
 ): SitePull {
   const client = createSyncClient(services);
   let _syncInflight: Promise<PullResult> | null = null;
@@ -40,6 +40,7 @@ export function createSitePull(
       guard(services.log, 'sync', () => services.emitters.emitSettings());
       guard(services.log, 'sync', () => services.overlayPush.relayNotify());
       guard(services.log, 'sync', syncResolverAfterPull);
+      await services.gameServers.removeServersForDeletedSets(result.counts.deletedSetLocalIds ?? []);
     }
     return result;
   }

@@ -46,9 +46,10 @@ export function pictureOf(a: ListRow): string {
 
 /** An item without a picture shows its name always, or its cell would be blank. */
 export function nameOf(a: ListRow, showName: boolean): string {
-  return showName || (a.rouletteItem && !a.giftImg)
-    ? `<div class="name" style="--ems:${emsOf(textOf(a.name ?? ''))}">${esc(a.name)}</div>`
-    : '';
+  if (!showName && !(a.rouletteItem && !a.giftImg)) return '';
+  const ems = emsOf(textOf(a.name ?? ''));
+  // Only long ones are ever cut, for that costs the browser something at each change of page.
+  return `<div class="name${ems > 16 ? ' long' : ''}" style="--ems:${ems}">${esc(a.name)}</div>`;
 }
 
 /** About how wide a text is, in letters of full width. */

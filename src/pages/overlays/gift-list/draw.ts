@@ -1,18 +1,18 @@
 import { element, type GiftListData } from '../shared/page-faces.ts';
-import { type CellLook, cellHtml, flagColorOf } from './cell.ts';
 import { applyFitScale, measureMaxHeight } from './fit.ts';
 import { buildFlagPages, renderFlagProgress, renderFlagTabs } from './flags.ts';
 import { applySettings } from './look.ts';
 import { applyMultiplier } from './multiplier.ts';
+import { pageDrawer, slicesOf } from './page-html.ts';
 import {
   clearPageTimer,
   endPause,
   finishSnap,
-  jumpTo,
   postPageInfo,
   postRemeasure,
   restartPageTimer,
   showPage,
+  stayOn,
   syncPagesHeight,
 } from './pages.ts';
 import { whenPicturesCome } from './pictures.ts';
@@ -56,6 +56,7 @@ export function drawList(data: GiftListData): void {
   }
   onShow = '';
   clearPageTimer();
+  element('empty')?.classList.remove('on');
   const rows = rowsOf(data, settings);
   if (rows.length === 0) showNothing();
   else if (settings.layout === 'split-lr') renderSplit(rows, settings);
@@ -77,7 +78,9 @@ export function clearDisplay(): void {
   clearPageTimer();
   blank();
   element('empty')?.classList.remove('on');
-  Object.assign(state, { lastData: null, baseData: null, pendingData: null });
+  state.lastData = null;
+  state.baseData = null;
+  state.pendingData = null;
 }
 
 function rowsOf({ settings: own, actions, __rouletteBoard: board }: GiftListData, settings: Settings): ListRow[] {
@@ -110,7 +113,10 @@ function blank(): void {
     if (box) Object.assign(box.style, { width: '', height: '', transform: '' });
   }
   element('fit')?.removeAttribute('data-max-height');
-  Object.assign(state, { hasClone: false, flagTabMeta: null, curContentWidth: 0, splitMode: false });
+  state.hasClone = false;
+  state.flagTabMeta = null;
+  state.curContentWidth = 0;
+  state.splitMode = false;
   onShow = '';
   isBoardOnShow = false;
 }
@@ -121,61 +127,40 @@ function drawPages(rows: readonly ListRow[], settings: Settings): void {
   const track = element('track');
   if (!fit || !pages || !track) return;
   finishSnap();
-  element('empty')?.classList.remove('on');
   if (state.splitMode) fit.style.height = '';
   state.splitMode = false;
 
   const perRow = atLeast(1, settings.itemsPerRow || DEFAULTS.itemsPerRow);
   const itemWidth = atLeast(20, settings.itemWidth || DEFAULTS.itemWidth);
   const perPage = perRow * atLeast(1, settings.rowsPerPage || DEFAULTS.rowsPerPage);
-  const fullWidth = itemWidth * perRow + atLeast(0, settings.itemGap) * (perRow - 1);
-  for (const box of [fit, pages, track]) box.style.width = `${fullWidth}px`;
-  state.curContentWidth = fullWidth;
+  const rowWidth = itemWidth * perRow + atLeast(0, settings.itemGap) * (perRow - 1);
+  for (const box of [fit, pages, track]) box.style.width = `${rowWidth}px`;
+  state.curContentWidth = rowWidth;
   applyFitScale();
 
   const byFlag = settings.layout === 'flag-rotation' ? buildFlagPages(rows, perPage) : null;
   const slices = byFlag?.pages ?? slicesOf(rows, perPage);
-  const transition = VALID_TRANSITIONS.includes(settings.pageTransition) ? settings.pageTransition : 'slide';
-  const staysInPlace = state.curPage < slices.length && state.curTransition === transition;
   state.flagTabMeta = byFlag?.meta ?? null;
   state.curTotal = slices.length;
   if (state.curPage >= slices.length) state.curPage = 0;
-  state.curTransition = transition;
-  state.hasClone = transition === 'slide' && slices.length > 1;
-  document.body.dataset.transition = transition;
+  state.curTransition = VALID_TRANSITIONS.includes(settings.pageTransition) ? settings.pageTransition : 'slide';
+  state.hasClone = state.curTransition === 'slide' && slices.length > 1;
+  document.body.dataset.transition = state.curTransition;
   renderFlagTabs(state.flagTabMeta ?? []);
   renderFlagProgress();
 
-  const look: CellLook = {
-    ovfClass: settings.hideActionImageOverflow === false ? '' : ' overflow-hidden',
-    showName: settings.showFunctionName !== false,
-    sideLayout: settings.cellLayout === 'side',
-    showActImg: settings.actionImageEnabled !== false,
-    flagOn: settings.flagFrameColor === true,
-  };
-  const pageHtml = (slice: readonly ListRow[], page: number, marks: string) => {
-    const color = byFlag?.meta[page] && flagColorOf(byFlag.meta[page]);
-    const grids = slicesOf(slice, perRow).map((row) => {
-      const isStretched = settings.expandLastItem && row.length < perRow;
-      const columns = isStretched
-        ? `width:${fullWidth}px;grid-template-columns:repeat(${row.length},minmax(0,1fr))`
-        : `grid-template-columns:repeat(${perRow},var(--item-width))`;
-      return `<div class="grid" style="${columns}">${row.map((cell) => cellHtml(cell, look)).join('')}</div>`;
-    });
-    return `<div ${marks}${color ? ` style="--flag-frame:${color}"` : ''}><div class="rows">${grids.join('')}</div></div>`;
-  };
-  const htmls = slices.map((slice, page) =>
-    pageHtml(slice, page, page === state.curPage ? 'class="page active"' : 'class="page"'),
+  const pageHtml = pageDrawer(settings, perRow, rowWidth);
+  const drawn = slices.map((slice, page) =>
+    pageHtml(slice, byFlag?.meta[page], page === state.curPage ? 'class="page active"' : 'class="page"'),
   );
-  if (state.hasClone) htmls.push(pageHtml(slices[0] ?? [], 0, 'class="page" data-clone="1"'));
-  track.innerHTML = htmls.join('');
+  if (state.hasClone) drawn.push(pageHtml(slices[0] ?? [], byFlag?.meta[0], 'class="page" data-clone="1"'));
+  track.innerHTML = drawn.join('');
 
-  if (!staysInPlace) jumpTo(track, state.curPage);
+  stayOn(track, state.curPage);
   measureMaxHeight();
+  const scale = (innerWidth / rowWidth).toFixed(4);
   const drawnWidth = fit.getBoundingClientRect().width;
-  console.log(
-    `[overlay] contentWidth = ${fullWidth}, viewport = ${innerWidth}, scale = ${(innerWidth / fullWidth).toFixed(4)}, fit = ${drawnWidth}`,
-  );
+  console.log(`[overlay] contentWidth = ${rowWidth}, viewport = ${innerWidth}, scale = ${scale}, fit = ${drawnWidth}`);
   showPage(state.curPage);
   whenPicturesCome(track, measureAgain);
   restartPageTimer();
@@ -183,12 +168,6 @@ function drawPages(rows: readonly ListRow[], settings: Settings): void {
 
 function atLeast(min: number, value: number): number {
   return Math.max(min, Math.round(value));
-}
-
-function slicesOf(rows: readonly ListRow[], size: number): ListRow[][] {
-  return Array.from({ length: Math.ceil(rows.length / size) }, (_, slice) =>
-    rows.slice(slice * size, (slice + 1) * size),
-  );
 }
 
 function measureAgain(): void {

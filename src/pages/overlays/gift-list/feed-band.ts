@@ -42,9 +42,10 @@ export function gfShow(sent: Sent): void {
     countUp(gfCur, sent.count, now);
     return;
   }
+  // It measures the list, which is quick as long as nothing has changed in the page.
+  const layer = gfPlace();
   if (gfCur) gfHide(gfCur);
   const el = bandOf(sent);
-  const layer = gfPlace();
   layer.append(el);
   gfFit(el);
   // Its first state must have been seen, or it is there at once instead of coming in.

@@ -76,23 +76,27 @@ function write(attributes: Record<string, string | undefined>, values: Record<st
   const { body } = document;
   for (const [name, value] of Object.entries(attributes)) {
     if (value === undefined) body.removeAttribute(name);
-    else if (body.getAttribute(name) !== value) body.setAttribute(name, value);
+    else setAttribute(body, name, value);
   }
   for (const [name, value = ''] of Object.entries(values)) {
     if (body.style.getPropertyValue(name) !== value) body.style.setProperty(name, value);
   }
 }
 
+function setAttribute(element: Element | null, name: string, value: string): void {
+  if (element?.getAttribute(name) !== value) element?.setAttribute(name, value);
+}
+
 /** An outline that follows the shape of each picture. Gives the value for the pictures' filter. */
 function applyImgOutline(which: 'gift' | 'act', enabled: boolean, rawWidth: number, color: string): string {
-  const width = enabled ? Math.max(0, limited(rawWidth, 0, Number.POSITIVE_INFINITY)) : 0;
-  element(`${which}-img-outline-morph`)?.setAttribute('radius', String(width));
-  element(`${which}-img-outline-flood`)?.setAttribute('flood-color', color || '#ffffff');
+  const width = enabled ? limited(rawWidth, 0, Number.POSITIVE_INFINITY) : 0;
+  setAttribute(element(`${which}-img-outline-morph`), 'radius', String(width));
+  setAttribute(element(`${which}-img-outline-flood`), 'flood-color', color || '#ffffff');
   return width > 0 ? `url(#${which}-img-outline-filter)` : 'none';
 }
 
 /** An outline of shadows. A stroke would take from the letters. */
-export function buildOutlineShadows(rawWidth: unknown, color: string): string[] {
+function buildOutlineShadows(rawWidth: unknown, color: string): string[] {
   const width = limited(rawWidth, 0, Number.POSITIVE_INFINITY, 2);
   const directions = width <= 2 ? 8 : 16;
   return Array.from({ length: directions }, (_, index) => {

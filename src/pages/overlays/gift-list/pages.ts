@@ -23,15 +23,17 @@ export function showPage(index: number): void {
   finishSnap();
   const before = state.curPage;
   state.curPage = ((index % total) + total) % total;
-  syncPagesHeight();
   const pages = realPages(track);
-  for (const [page, { classList }] of pages.entries()) classList.toggle('active', page === state.curPage);
+  const leaving = pages[before];
+  const coming = pages[state.curPage];
+  const tallest = Math.max(leaving?.scrollHeight ?? 0, coming?.scrollHeight ?? 0);
 
+  syncPagesHeight();
+  for (const page of pages) page.classList.toggle('active', page === coming);
   const wraps = state.hasClone && !autoPaused && total > 1 && before === total - 1 && state.curPage === 0;
   track.style.transform = placeOf(wraps ? total : state.curPage);
   if (wraps) snapToFirstAfterSlide(track);
-  if (state.curTransition !== 'slide' && !autoPaused && before !== state.curPage)
-    animateTurn(pages[before], pages[state.curPage]);
+  if (!autoPaused && leaving && coming && leaving !== coming) animateTurn(leaving, coming, tallest);
 
   postPageInfo();
   updateFlagTabHL();
@@ -69,14 +71,18 @@ export function finishSnap(): void {
 
 /**
  * Where the strip stands to show a page. As a place in space it is a layer of its own, which is painted once and not at
- * the beginning and end of each slide.
+ * the beginning and end of each slide. Written as the browser gives it back.
  */
 function placeOf(page: number): string {
-  return state.curTransition === 'slide' ? `translate3d(-${page * 100}%, 0, 0)` : '';
+  return state.curTransition === 'slide' ? `translate3d(${-100 * page}%, 0px, 0px)` : '';
 }
 
-/** Without sliding there. */
-export function jumpTo(track: HTMLElement, page: number): void {
+/** For a list that is drawn anew: the strip stands at the page and never slides there. A slide that runs goes on. */
+export function stayOn(track: HTMLElement, page: number): void {
+  if (track.style.transform !== placeOf(page)) jumpTo(track, page);
+}
+
+function jumpTo(track: HTMLElement, page: number): void {
   track.style.transition = 'none';
   track.style.transform = placeOf(page);
   // The browser must have seen it before the slide is allowed again.

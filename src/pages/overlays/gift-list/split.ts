@@ -23,8 +23,12 @@ export function renderSplit(actions: readonly ListRow[], s: Settings): void {
   const track = element('track');
   if (!track) return;
   finishSnap();
-  Object.assign(state, { splitMode: true, hasClone: false, flagTabMeta: null, curTransition: 'none' });
-  Object.assign(state, { curTotal: 1, curPage: 0 });
+  state.splitMode = true;
+  state.hasClone = false;
+  state.flagTabMeta = null;
+  state.curTransition = 'none';
+  state.curTotal = 1;
+  state.curPage = 0;
   for (const id of ['flagtabs', 'flagprogress'] as const) element(id)?.replaceChildren();
   document.body.dataset.transition = 'none';
   Object.assign(track.style, { transition: '', transform: 'none' });
@@ -125,16 +129,16 @@ export function layoutSplit(): number {
   const settings = settingsInForce();
   const sides = [...columns.children] as HTMLElement[];
   let scale = splitNum(settings, 'splitScale', 60, 180) / 100;
-  const shrinkTo = (room: number, need: number) => {
-    if (need > room) scale *= room / need;
+  const shrink = (by: number) => {
+    scale *= Math.min(1, by);
     columns.style.setProperty('--lr-s', String(scale));
   };
-  shrinkTo(1, 1);
+  shrink(1);
   // Letters have whole sizes, so once may not be enough.
-  for (let pass = 0; pass < 2; pass++) shrinkTo(height - 12, Math.max(...sides.map((side) => side.offsetHeight)));
-  // The columns never meet. They are no measure themselves, for they give way.
+  for (let pass = 0; pass < 2; pass++) shrink((height - 12) / Math.max(...sides.map((side) => side.offsetHeight)));
+  // The columns never meet. Their width is no measure, for they give way.
   const columnWidth = COLUMN_WIDTH * scale * (splitNum(settings, 'splitWidth', 60, 140) / 100);
-  shrinkTo(width - 12 * scale - 8, sides.length * columnWidth);
+  shrink((width - 12 * scale - 8) / (sides.length * columnWidth));
 
   fit.dataset.maxHeight = String(Math.round(height));
   // Always the same: a frame that took the measured size would change what is measured.

@@ -9,10 +9,9 @@ let running: Animation[] = [];
  * The change from one page to the next where both lie in one place. It belongs to the turn and not to the pages'
  * style, so that a list that is drawn anew just stands there.
  */
-export function animateTurn(leaving: HTMLElement | undefined, coming: HTMLElement | undefined): void {
+export function animateTurn(leaving: HTMLElement, coming: HTMLElement, tallest: number): void {
   endTurn();
-  if (!leaving || !coming) return;
-  const steps = stepsOf(state.curTransition, Math.max(leaving.scrollHeight, coming.scrollHeight));
+  const steps = stepsOf(state.curTransition, tallest);
   if (!steps) return;
   const timing = { duration: TURN_MS, easing: 'cubic-bezier(0.4, 0, 0.2, 1)' };
   const exit = leaving.animate(steps.leaving, timing);

@@ -2,7 +2,8 @@ import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { replaceFile } from '../../../common/write-file.ts';
 import { asRecord, isRecord, numberOr } from '../../../rules/values.ts';
-import { askSite, SiteRefusal } from '../../lib/ask-site.ts';
+import { askSite } from '../../lib/ask-site.ts';
+import { HttpRefusal } from '../../lib/ask-web.ts';
 import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 
@@ -86,7 +87,7 @@ export function createCatalogClient(services: Pick<Services, 'config' | 'log'>):
       answer = await askSite(config, `/api/catalog?version=${version}`);
     } catch (error) {
       log.log('catalog', `取得失敗(${reason}): ${errorText(error)}`);
-      return { ok: false, error: error instanceof SiteRefusal ? `http-${error.status}` : 'network' };
+      return { ok: false, error: error instanceof HttpRefusal ? `http-${error.status}` : 'network' };
     }
     if (!isRecord(answer) || (answer.upToDate !== true && (answer.version == null || !isRecord(answer.gifts)))) {
       log.log('catalog', `取得(${reason}): 想定外の応答形式のため無視`);

@@ -99,7 +99,15 @@ test('a gift that is on no list is learnt once and reaches every streamer with t
 });
 
 test("YouTube's gifts come from the site, and one without a price is last until somebody knows it", async () => {
-  expect(catalog.youTubeGiftsForPicker()).toEqual([]);
+  // Until then it is the list that ships with the program.
+  expect(catalog.youTubeGiftsForPicker()[0]).toEqual({
+    id: null,
+    key: 'Fireworks',
+    name: 'Fireworks',
+    coins: null,
+    img: '',
+    unknownPrice: true,
+  });
   await catalog.refreshYouTubeCatalog('picker');
   await catalog.refreshYouTubeCatalog('picker');
   expect(site.requests).toHaveLength(1);

@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { replaceFile } from '../../../common/write-file.ts';
 import type { FlatEvent } from '../../../rules/flat-event.ts';
@@ -7,6 +6,7 @@ import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, isRecord, numberOr } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { errorText } from '../../lib/guard.ts';
+import { readJson } from '../../lib/read-json.ts';
 import type { Services } from '../../services.ts';
 import type { TikTokConnection } from '../tiktok/index.ts';
 import type { CatalogClient } from './catalog-client.ts';
@@ -143,15 +143,6 @@ function roomGift(reported: unknown): RoomGift[] {
   const { id, name, diamond_count: coins, image, icon } = asRecord(reported);
   if (!id) return [];
   return [{ name: textOf(name ?? ''), coins, img: pickImageUrl(image) || pickImageUrl(icon), id }];
-}
-
-/** Empty when the file is missing or damaged. */
-function readJson(path: string): Readonly<Record<string, unknown>> {
-  try {
-    return asRecord(JSON.parse(readFileSync(path, 'utf8')));
-  } catch {
-    return {};
-  }
 }
 
 function writeJson(path: string, content: object) {

@@ -1,14 +1,24 @@
 import type { Express } from 'express';
+import { textOf } from '../../../rules/text.ts';
 import { numberOr } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';
 import { mergeCatalogIntoBase } from './gift-lists.ts';
+import { fetchSiteGifts } from './site-gifts.ts';
 
-/** What pages ask about gifts. The lists of Kick and Twitch are not known here. */
-export function mountGiftCatalog(app: Express, services: Pick<Services, 'db' | 'gate' | 'giftCatalog'>): void {
+/** What pages ask about gifts. */
+export function mountGiftCatalog(
+  app: Express,
+  services: Pick<Services, 'config' | 'db' | 'gate' | 'giftCatalog' | 'log'>,
+): void {
   const { requireAuth } = services.gate;
 
-  app.get('/api/gifts', requireAuth, ({ query }, response) => {
+  app.get('/api/gifts', requireAuth, async ({ query }, response) => {
     const { giftCatalog } = services;
+    const platform = textOf(query.platform).toLowerCase();
+    if (platform === 'kick' || platform === 'twitch') {
+      response.json(await fetchSiteGifts(services, platform));
+      return;
+    }
     if (query.platform === 'youtube') {
       // For the next time: the picker opens with what is here.
       void giftCatalog.refreshYouTubeCatalog('picker');

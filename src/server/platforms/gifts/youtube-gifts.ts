@@ -2,9 +2,12 @@ import { asRecord, isRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
+import { createYouTubeGiftCatalog, type YouTubeGiftCatalog } from '../youtube/gifts/gift-catalog.ts';
 
 /** YouTube's gifts. They have no ids: rules know them by name. */
 export interface YouTubeGifts {
+  /** What the program knows of them by itself. Its files are read when somebody asks for the first time. */
+  youTubeCatalog(): YouTubeGiftCatalog;
   /** For the gift picker: gifts with a price first, cheap ones before dear ones. */
   youTubeGiftsForPicker(): YouTubePickerGift[];
   /** Fetches the member site's list, at most every half hour unless forced. Never fails. */
@@ -30,6 +33,11 @@ const REFETCH_DELAY_MS = 3000;
 export function createYouTubeGifts(services: Pick<Services, 'config' | 'log'>): YouTubeGifts {
   let _ytCatalog: { gifts: readonly unknown[]; at: number } = { gifts: [], at: 0 };
   const _ytContributed = new Set<string>();
+  let catalog: YouTubeGiftCatalog | undefined;
+  const youTubeCatalog = () => {
+    catalog ??= createYouTubeGiftCatalog(services.config);
+    return catalog;
+  };
   const note = (line: string) => services.log.log('gift-merge', line);
 
   async function refreshYouTubeCatalog(reason: 'picker' | 'force') {
@@ -52,8 +60,10 @@ export function createYouTubeGifts(services: Pick<Services, 'config' | 'log'>): 
   }
 
   return {
+    youTubeCatalog,
     youTubeGiftsForPicker() {
-      const gifts = _ytCatalog.gifts.filter(isRecord);
+      const fetched = _ytCatalog.gifts.filter(isRecord);
+      const gifts = fetched.length > 0 ? fetched : youTubeCatalog().all();
       return gifts.map((gift) => pickerGift(gift, services.config.MEMBER_SITE_URL)).sort(byPriceAndName);
     },
     refreshYouTubeCatalog,
@@ -66,7 +76,10 @@ export function createYouTubeGifts(services: Pick<Services, 'config' | 'log'>): 
   };
 }
 
-function pickerGift(gift: Readonly<Record<string, unknown>>, siteUrl: string): YouTubePickerGift {
+function pickerGift(
+  gift: { name?: unknown; jewels?: unknown; local?: unknown; image?: unknown },
+  siteUrl: string,
+): YouTubePickerGift {
   const name = typeof gift.name === 'string' ? gift.name : '';
   const coins = typeof gift.jewels === 'number' ? gift.jewels : null;
   // The mark is the one of the site's own pages: caches then have one picture for both.

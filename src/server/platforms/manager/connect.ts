@@ -1,5 +1,5 @@
 import { PLATFORM_LABEL } from '../../../rules/platforms.ts';
-import { normalizeTiktokId } from '../../../rules/tiktok-id.ts';
+import { normalizeTiktokId } from '../../../rules/trigger-match.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
 import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
@@ -10,6 +10,7 @@ import type { Endings } from './disconnect.ts';
 import { classAndDescription, connectFailReason, isRateLimitError, plainFailReason } from './failures.ts';
 import type { Attempt, LiveRequest, Shared } from './index.ts';
 import { createLiveEvents } from './live-events.ts';
+import { createNewsFilter } from './news-filter.ts';
 import { type AccountNames, type Connectors, missingEntry, targetLabel } from './target.ts';
 
 export interface Connect {
@@ -25,6 +26,7 @@ const RATE_LIMIT_PAUSE_MS = 120_000;
 export function createConnect(
   services: Pick<
     Services,
+    | 'config'
     | 'connections'
     | 'db'
     | 'emitters'
@@ -54,7 +56,8 @@ export function createConnect(
   /** By user, until when no platform is connected. */
   const rateLimitCooldowns = new Map<string, number>();
   const roomExtras = createRoomExtras(services);
-  const wireViewerEvents = createLiveEvents(services);
+  const isNews = createNewsFilter();
+  const wireViewerEvents = createLiveEvents(services, isNews);
 
   const tell = (line: string, username: string) => services.emitters.emitLog(line, username);
   const setHealth = (username: string, state: string) =>
@@ -115,7 +118,7 @@ export function createConnect(
 
     let connection: LiveConnection | undefined;
     try {
-      connection = await createConnection(account);
+      connection = await createConnection(account, (line) => isNews(line) && tell(line, username), services);
       if (!once && (await connection.fetchIsLive().catch(() => null)) === false) {
         log(`未配信のため接続しない: ${target}`);
         setHealth(username, 'offline');

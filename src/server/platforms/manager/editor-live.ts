@@ -1,7 +1,7 @@
 import type { Express, Response } from 'express';
 import { type Platform, platformOf } from '../../../rules/platforms.ts';
 import { textOf } from '../../../rules/text.ts';
-import { normalizeTiktokId } from '../../../rules/tiktok-id.ts';
+import { normalizeTiktokId } from '../../../rules/trigger-match.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { guard } from '../../lib/guard.ts';
 import type { Services, SetMismatch } from '../../services.ts';
@@ -134,7 +134,7 @@ export function createEditorLive(services: Neighbours): EditorLive {
         liveSetId: remoteId,
         connected: webEditorConnectedList(username),
         ...(liveSetName && { liveSetName }),
-        gameMismatch: known(() => gameServers?.checkRunningSetMismatch(setId)),
+        gameMismatch: known(() => gameServers.checkRunningSetMismatch(setId)),
       };
     },
   };

@@ -1,5 +1,6 @@
 import type { Platform } from '../../../rules/platforms.ts';
-import { normalizeTiktokId } from '../../../rules/tiktok-id.ts';
+import { normalizeTiktokId } from '../../../rules/trigger-match.ts';
+import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { createTikTokConnection } from '../tiktok/index.ts';
 
@@ -8,15 +9,38 @@ export interface AccountNames {
   tiktokId: string;
   youtubeChannelId: string;
   kickChannel: string;
-  kickRooms: object | null;
+  kickRooms: { channelId: number; chatroomId: number } | null;
   twitchChannel: string;
 }
 
-/** By platform, what makes a connection that isn't open yet. */
-export type Connectors = { readonly [P in Platform]?: (account: AccountNames) => Promise<LiveConnection> };
+/** Makes a connection that isn't open yet. `onLog` takes lines for the streamer, for as long as it is open. */
+export type Connector = (
+  account: AccountNames,
+  onLog: (line: string) => void,
+  services: Pick<Services, 'config' | 'giftCatalog'>,
+) => Promise<LiveConnection>;
 
+export type Connectors = { readonly [P in Platform]?: Connector };
+
+/** What a platform needs is loaded when it is first connected: most streamers have one or two. */
 export const CONNECTORS: Connectors = {
   tiktok: ({ tiktokId }) => createTikTokConnection(normalizeTiktokId(tiktokId)),
+  async youtube({ youtubeChannelId }, onLog, { giftCatalog }) {
+    const { createYouTubeConnection } = await import('../youtube/index.ts');
+    return createYouTubeConnection(youtubeChannelId, {
+      gifts: giftCatalog.youTubeCatalog(),
+      onLog,
+      onUnknownGift: (name, assetKey, image) => giftCatalog.contributeYouTubeGift({ name, assetKey, image }),
+    });
+  },
+  async kick({ kickChannel, kickRooms: rooms }, onLog, { config }) {
+    const { createKickConnection } = await import('../kick/index.ts');
+    return createKickConnection(kickChannel, { rooms, pusherKey: config.KICK_PUSHER_KEY, onLog });
+  },
+  async twitch({ twitchChannel }, onLog) {
+    const { createTwitchConnection } = await import('../twitch/index.ts');
+    return createTwitchConnection(twitchChannel, { onLog });
+  },
 };
 
 /** How messages name what is connected. */

@@ -1,4 +1,5 @@
 import * as schema from 'tiktok-live-proto/v3';
+import { createSeenIds } from '../seen-ids.ts';
 
 /** The messages that we read, with the names of their events. The many others aren't even decoded. */
 export const MESSAGES = new Map<string, { event: string; codec: { decode(bytes: Uint8Array): object } }>([
@@ -18,20 +19,5 @@ export const MESSAGES = new Map<string, { event: string; codec: { decode(bytes: 
   ['WebcastLinkMicArmies', { event: 'linkMicArmies', codec: schema.WebcastLinkMicArmies }],
 ]);
 
-const REMEMBERED = 4000;
-/** The ids of the last messages. One memory for all connections: a new line hears some of them again. */
-let latest = new Set<string>();
-let before = new Set<string>();
-
-/** True once for each message. */
-export function isNew(id: string): boolean {
-  // Some have none.
-  if (!id || id === '0') return true;
-  if (latest.has(id) || before.has(id)) return false;
-  latest.add(id);
-  if (latest.size === REMEMBERED) {
-    before = latest;
-    latest = new Set();
-  }
-  return true;
-}
+/** Of a message's id. One memory for all connections: a new line hears some messages again. */
+export const isNew = createSeenIds();

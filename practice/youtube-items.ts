@@ -1,0 +1,74 @@
+/** What viewers do in a live chat on YouTube, in the form in which the chat window gets it. */
+import type { ChatItem, YoutubeViewer } from './youtube.ts';
+
+export function say(viewer: YoutubeViewer, text: string): ChatItem {
+  return { liveChatTextMessageRenderer: { ...head(viewer), message: { runs: [{ text }] } } };
+}
+
+/** Without `jewels` the chat doesn't tell the price. */
+export function give(
+  viewer: YoutubeViewer,
+  { name, jewels, picture }: { name: string; jewels?: number; picture?: string },
+  count = 1,
+): ChatItem {
+  const said = ['sent', name, count > 1 && `x${count}`, jewels && `for ${jewels.toLocaleString('en-US')} Jewels`];
+  const { name: content, picture: face, id: authorExternalChannelId } = viewer;
+  return {
+    giftMessageViewModel: {
+      id: crypto.randomUUID(),
+      authorExternalChannelId,
+      authorName: { content },
+      authorAvatar: { image: { sources: [{ url: face }] } },
+      text: { content: said.filter(Boolean).join(' ') },
+      giftImage: { sources: [{ url: picture }] },
+      giftImageA11yLabel: `${content} sent a gift, ${name}`,
+    },
+  };
+}
+
+export function superChat(viewer: YoutubeViewer, amount: string, text = ''): ChatItem {
+  return {
+    liveChatPaidMessageRenderer: {
+      ...head(viewer),
+      purchaseAmountText: { simpleText: amount },
+      message: { runs: [{ text }] },
+      bodyBackgroundColor: 0xff1de9b6,
+    },
+  };
+}
+
+export function superSticker(viewer: YoutubeViewer, amount: string, picture?: string): ChatItem {
+  return {
+    liveChatPaidStickerRenderer: {
+      ...head(viewer),
+      purchaseAmountText: { simpleText: amount },
+      sticker: { thumbnails: [{ url: picture }] },
+      backgroundColor: 0xffffca28,
+    },
+  };
+}
+
+export function becomeMember(viewer: YoutubeViewer): ChatItem {
+  return { liveChatMembershipItemRenderer: { ...head(viewer), headerSubtext: { runs: [{ text: 'Welcome!' }] } } };
+}
+
+export function giveMemberships(viewer: YoutubeViewer, count: number): ChatItem {
+  const { id, authorExternalChannelId, ...shown } = head(viewer);
+  const primaryText = { runs: [{ text: 'Sent ' }, { text: String(count), bold: true }, { text: ' memberships' }] };
+  return {
+    liveChatSponsorshipsGiftPurchaseAnnouncementRenderer: {
+      id,
+      authorExternalChannelId,
+      header: { liveChatSponsorshipsHeaderRenderer: { ...shown, primaryText } },
+    },
+  };
+}
+
+function head({ id, name, picture }: YoutubeViewer) {
+  return {
+    id: crypto.randomUUID(),
+    authorExternalChannelId: id,
+    authorName: { simpleText: name },
+    authorPhoto: { thumbnails: [{ url: picture }] },
+  };
+}

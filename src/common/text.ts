@@ -1,1 +1,0 @@
-export { cutText, textOf } from '../rules/text.ts';

@@ -1,0 +1,68 @@
+import { createHash } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { pipeline } from 'node:stream/promises';
+import { asList, asRecord } from '../../../rules/values.ts';
+import { askWeb, HttpRefusal, requestError } from '../../lib/ask-web.ts';
+
+/** A slow line may take its time, but a dead one must not hold up the set for ever. */
+const SILENCE_LIMIT_MS = 60_000;
+
+export interface FileOrder {
+  userAgent: string;
+  signal: AbortSignal;
+  /** In hexadecimal digits. Without it the file counts as it comes. */
+  checksum: { kind: 'sha256' | 'sha512'; digits: unknown };
+  /** Takes whole percents, each once, when the length is known. */
+  progress?(percent: number): void;
+}
+
+/** Fetches a file onto the disk as it arrives. After a failure a part of it may lie there. */
+export async function fetchFile(address: string, path: string, order: FileOrder): Promise<void> {
+  const { userAgent, signal, checksum, progress } = order;
+  const giveUp = new AbortController();
+  const silence = setTimeout(() => giveUp.abort(new Error('データが60秒間届きませんでした')), SILENCE_LIMIT_MS);
+  const hash = createHash(checksum.kind);
+  try {
+    const response = await fetch(address, {
+      headers: { 'user-agent': userAgent },
+      signal: AbortSignal.any([signal, giveUp.signal]),
+    });
+    if (!response.ok || !response.body) throw new HttpRefusal(response.status, '');
+
+    const length = Number(response.headers.get('content-length'));
+    let received = 0;
+    let told = 0;
+    async function* watch(body: AsyncIterable<Uint8Array>) {
+      for await (const piece of body) {
+        silence.refresh();
+        hash.update(piece);
+        received += piece.length;
+        const percent = length ? Math.round((received / length) * 100) : 0;
+        if (percent > told) progress?.(percent);
+        told = percent;
+        yield piece;
+      }
+    }
+    await pipeline(response.body, watch, createWriteStream(path, { flush: true }));
+    const { digits } = checksum;
+    if (typeof digits === 'string' && digits && digits.toLowerCase() !== hash.digest('hex')) {
+      throw new Error('ダウンロードしたファイルが壊れています');
+    }
+  } catch (error) {
+    throw requestError(error);
+  } finally {
+    clearTimeout(silence);
+    // An answer that wasn't read to its end would keep its connection.
+    giveUp.abort();
+  }
+}
+
+/** The records of a service's list. An answer that is no list reads as an empty one. */
+export async function fetchList(address: string, userAgent: string, signal: AbortSignal) {
+  const text = await askWeb(address, { headers: { 'user-agent': userAgent }, signal });
+  try {
+    return asList(JSON.parse(text)).map(asRecord);
+  } catch {
+    return [];
+  }
+}

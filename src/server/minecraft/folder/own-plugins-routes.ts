@@ -1,0 +1,75 @@
+import express, { type Express, type Response } from 'express';
+import { DEFAULT_MC_VERSION } from '../../../rules/server-spec.ts';
+import { textOf } from '../../../rules/text.ts';
+import { asRecord } from '../../../rules/values.ts';
+import { errorText } from '../../lib/guard.ts';
+import type { Services } from '../../services.ts';
+import { setServerDir } from '../set-folder.ts';
+import { add, list, MAX_JAR_BYTES, PluginRefusal, remove } from './own-plugins.ts';
+
+const ADDRESS = '/api/mc-server/user-plugins';
+
+/** The editor's list of the plugins that the streamer has put on a set's server. */
+export function mountOwnPlugins(
+  app: Express,
+  services: Pick<Services, 'config' | 'db' | 'gate' | 'log' | 'mcPool'>,
+): void {
+  app.get(ADDRESS, services.gate.requireAuth, ({ query }, response) => {
+    response.set('Cache-Control', 'no-store');
+    answer(response, query.setId, () => ({}));
+  });
+
+  const readJar = express.raw({ type: 'application/octet-stream', limit: MAX_JAR_BYTES });
+  app.post(`${ADDRESS}/add`, services.gate.requireAuth, readJar, ({ query, body }, response) => {
+    const work = (serverDir: string, setId: number) => {
+      const jar = Buffer.isBuffer(body) ? body : Buffer.alloc(0);
+      const added = add(serverDir, textOf(query.name ?? ''), jar);
+      const { file, name, version } = added;
+      services.log.log('mc', `自分のプラグインを入れた set=${setId} file=${file} name=${name} v=${version || '?'}`);
+      return { ok: true, added };
+    };
+    answer(response, query.setId, work, (reason) => `プラグインを入れられませんでした（${reason}）`);
+  });
+
+  app.post(`${ADDRESS}/remove`, services.gate.requireAuth, ({ body }, response) => {
+    answer(response, body?.setId, (serverDir, setId) => {
+      const file = textOf(body.file);
+      const { pending } = remove(serverDir, file);
+      services.log.log('mc', `自分のプラグインを外した set=${setId} file=${file} 次の起動で=${pending}`);
+      return { ok: true, pending };
+    });
+  });
+
+  /** Does the work on the set's server folder, and answers with what it gives and the list as it is then. */
+  function answer(
+    response: Response,
+    givenSetId: unknown,
+    work: (serverDir: string, setId: number) => object,
+    failure = (reason: string) => reason,
+  ) {
+    const setId = Number.parseInt(textOf(givenSetId), 10);
+    if (!(setId > 0)) {
+      response.status(400).json({ error: 'setId が必要です' });
+      return;
+    }
+    try {
+      const serverDir = setServerDir(services.config.USER_DATA, setId);
+      response.json({ ...work(serverDir, setId), ...userPluginView(serverDir, setId) });
+    } catch (error) {
+      if (error instanceof PluginRefusal) response.status(400).json({ error: error.message });
+      else response.status(500).json({ error: failure(errorText(error)) });
+    }
+  }
+
+  function userPluginView(serverDir: string, setId: number) {
+    // Asking for a server that the program has had nothing to do with would make one.
+    const manager = services.mcPool.hasManager(setId) ? services.mcPool.getManager(setId) : null;
+    const run = manager?.userPluginState() ?? null;
+    return {
+      running: run?.active ?? false,
+      mcVersion:
+        asRecord(services.db.getServerSpec(setId)).mc_version || manager?.getInfo().version || DEFAULT_MC_VERSION,
+      plugins: list(serverDir, run),
+    };
+  }
+}

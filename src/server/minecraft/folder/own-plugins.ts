@@ -1,0 +1,240 @@
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { replaceFile } from '../../../common/write-file.ts';
+import { textOf } from '../../../rules/text.ts';
+import { asList, asRecord, numberOr } from '../../../rules/values.ts';
+import { readJson } from '../../lib/read-json.ts';
+import { COMMON_PLUGIN_PREFIXES } from './common-plugins.ts';
+import type { TellLine } from './index.ts';
+import { type PluginInfo, readPluginInfo } from './plugin-info.ts';
+
+/**
+ * The plugins that the streamer has put on a set's server, beside those of its game. A list in the server folder tells
+ * them apart. On Windows a running server holds its jars: what can't be deleted then goes before the next start.
+ */
+interface Manifest {
+  /** By the name of the jar. */
+  plugins: Map<string, OwnPlugin>;
+  /** Jars to delete before the next start. They stay in `plugins` until then. */
+  pendingRemove: Set<string>;
+}
+
+interface OwnPlugin extends PluginInfo {
+  /** In ms. */
+  addedAt: number;
+}
+
+/** An own plugin as the streamer's page lists it. */
+export interface ListedPlugin extends PluginInfo {
+  file: string;
+  /** The server that runs started before it came, and takes it at the next start. */
+  isNew: boolean;
+  /** The server has started without it. */
+  bad: boolean;
+}
+
+/** What one run of a server has told of its plugins. It stays until the next start. */
+export interface PluginLoadRecord {
+  /** The server isn't stopped. */
+  active: boolean;
+  /** In ms; null before the first start. */
+  runStartedAt: number | null;
+  /** The run has finished starting: a plugin that isn't enabled by now never will be. */
+  doneSeen: boolean;
+  /** By `normName`. */
+  enabled: ReadonlySet<string>;
+}
+
+/** A plugin can't be added or removed, for a reason that the streamer can read. */
+export class PluginRefusal extends Error {}
+
+export const MAX_JAR_BYTES = 104_857_600;
+const MANIFEST = 'qvr-user-plugins.json';
+const COMMON_NAMES = COMMON_PLUGIN_PREFIXES.map((prefix) => prefix.slice(0, -1).toLowerCase());
+
+/** The streamer's own jars, those that wait for their removal included. */
+export function userFiles(serverDir: string): ReadonlySet<string> {
+  return new Set(readManifest(serverDir).plugins.keys());
+}
+
+export function list(serverDir: string, run: PluginLoadRecord | null): ListedPlugin[] {
+  const { plugins, pendingRemove } = readManifest(serverDir);
+  const startedAt = run?.runStartedAt ?? 0;
+  const there = [...plugins].filter(([file]) => !pendingRemove.has(file) && existsSync(jarPath(serverDir, file)));
+  const listed = there.map(([file, { name, version, addedAt }]) => {
+    const late = addedAt > startedAt;
+    return {
+      file,
+      name: name || file.replace(/\.jar$/i, ''),
+      version,
+      isNew: Boolean(run?.active && startedAt && late),
+      bad: Boolean(run?.doneSeen && startedAt && !late && !run.enabled.has(normName(name))),
+    };
+  });
+  return listed.sort((a, b) => a.name.localeCompare(b.name));
+}
+
+/** Puts a jar on the server under the name that the streamer's file has, as far as that goes. */
+export function add(serverDir: string, chosenName: string, jar: Buffer): PluginInfo & { file: string } {
+  const wantedFile = cleanFileName(chosenName);
+  if (jar.length === 0) throw new PluginRefusal('ファイルが空です');
+  if (jar.length > MAX_JAR_BYTES) throw new PluginRefusal('ファイルが大きすぎます（100MB まで）');
+  const info = readPluginInfo(jar);
+  if (!info) throw new PluginRefusal('マイクラのプラグイン（Paper 用の .jar）ではないため入れられません');
+  const key = normName(info.name);
+  if (COMMON_NAMES.includes(key)) {
+    throw new PluginRefusal(`${info.name} は Plumivo がいつも入れている部品なので、入れなくても動きます`);
+  }
+
+  const manifest = readManifest(serverDir);
+  const { plugins, pendingRemove } = manifest;
+  const others = namesIn(join(serverDir, 'plugins')).filter((name) => !plugins.has(name));
+  // Later the game's plugins would come only into an empty folder.
+  if (others.length === 0) {
+    throw new PluginRefusal('このセットはまだ一度も起動していません。先に一度サーバーを起動してから入れてください');
+  }
+  for (const other of others.filter((name) => /\.jar$/i.test(name))) {
+    if (isSameFile(other, wantedFile)) {
+      throw new PluginRefusal(`${wantedFile} はこの企画で使っているため入れ替えられません`);
+    }
+    const name = readPluginFile(jarPath(serverDir, other))?.name;
+    if (name && normName(name) === key) {
+      throw new PluginRefusal(`${name} はこの企画ですでに使っているため入れられません`);
+    }
+  }
+
+  // The new one first, or a failure would leave the streamer without any.
+  const file = [...plugins.keys()].find((own) => isSameFile(own, wantedFile)) ?? wantedFile;
+  try {
+    replaceFile(jarPath(serverDir, file), jar);
+  } catch (error) {
+    if (!isLocked(error)) throw error;
+    throw new PluginRefusal('サーバーがこのファイルを使っています。サーバーを止めてから、もう一度入れてください');
+  }
+  for (const [older, { name }] of plugins) {
+    if (older === file || normName(name) !== key) continue;
+    try {
+      deleteJar(serverDir, older, manifest);
+    } catch {
+      pendingRemove.add(older);
+    }
+  }
+  pendingRemove.delete(file);
+  plugins.set(file, { ...info, addedAt: Date.now() });
+  writeManifest(serverDir, manifest);
+  return { file, ...info };
+}
+
+/** Takes one of the streamer's own jars off. `pending`: the server holds it, so it goes before the next start. */
+export function remove(serverDir: string, file: string): { pending: boolean } {
+  const manifest = readManifest(serverDir);
+  if (!manifest.plugins.has(file)) throw new PluginRefusal('自分で入れたプラグインだけ外せます');
+  try {
+    deleteJar(serverDir, file, manifest);
+  } catch (error) {
+    if (!isLocked(error)) throw error;
+    manifest.pendingRemove.add(file);
+  }
+  writeManifest(serverDir, manifest);
+  return { pending: manifest.pendingRemove.has(file) };
+}
+
+/** Deletes what had to wait for the server's end. */
+export function applyPending(serverDir: string, log: TellLine): void {
+  const manifest = readManifest(serverDir);
+  if (manifest.pendingRemove.size === 0) return;
+  for (const file of [...manifest.pendingRemove]) {
+    try {
+      deleteJar(serverDir, file, manifest);
+      log(`  🗑️ 自分で入れたプラグインを外しました: ${file}`);
+    } catch {
+      // It stays for the next start.
+    }
+  }
+  writeManifest(serverDir, manifest);
+}
+
+export function mcDirHasFiles(dir: string): boolean {
+  try {
+    const own = basename(dir) === 'plugins' ? userFiles(dirname(dir)) : new Set();
+    return readdirSync(dir).some((name) => !own.has(name));
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code !== 'ENOENT';
+  }
+}
+
+/** Plugin names are compared in this form: the server itself writes blanks as "_". */
+export function normName(name: string): string {
+  return name.trim().replaceAll(' ', '_').toLowerCase();
+}
+
+/** The plugin that a line of the server's output reports as enabled, by `normName`. */
+export function enabledNameFromLine(line: string): string | null {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the server colours its lines.
+  const plain = line.replace(/\x1b\[[\d;]*m/g, '');
+  const name = /\bEnabling (\S+) v/.exec(plain)?.[1];
+  return name ? normName(name) : null;
+}
+
+/** An unreadable list is an empty one: all jars count as the game's then, and stay. */
+function readManifest(serverDir: string): Manifest {
+  const { plugins, pendingRemove } = readJson(join(serverDir, MANIFEST));
+  const entries = Object.entries(asRecord(plugins)).map(([file, entry]): [string, OwnPlugin] => {
+    const { name, version, addedAt } = asRecord(entry);
+    return [file, { name: textOf(name ?? ''), version: textOf(version ?? ''), addedAt: numberOr(addedAt, 0) }];
+  });
+  return { plugins: new Map(entries), pendingRemove: new Set(asList(pendingRemove).map(textOf)) };
+}
+
+function writeManifest(serverDir: string, { plugins, pendingRemove }: Manifest) {
+  const manifest = { v: 1, plugins: Object.fromEntries(plugins), pendingRemove: [...pendingRemove] };
+  replaceFile(join(serverDir, MANIFEST), JSON.stringify(manifest, null, 2));
+}
+
+/** A jar that is gone already is fine. */
+function deleteJar(serverDir: string, file: string, { plugins, pendingRemove }: Manifest) {
+  rmSync(jarPath(serverDir, file), { force: true });
+  plugins.delete(file);
+  pendingRemove.delete(file);
+}
+
+function cleanFileName(chosen: string): string {
+  const name = (chosen.split(/[/\\]/).at(-1) ?? '').replace(/[<>:"|?*\p{Cc}]/gu, '').trim();
+  if (!/\.jar$/i.test(name) || name.length < 5 || name.length > 120) {
+    throw new PluginRefusal('.jar のファイルを選んでください');
+  }
+  // Under the name of a common plugin it would be deleted as an old version of that.
+  const lower = name.toLowerCase();
+  const common = COMMON_NAMES.some((known) => lower.startsWith(`${known}-`) || lower === `${known}.jar`);
+  return common ? `my-${name}` : name;
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
+}
+
+function readPluginFile(path: string): PluginInfo | null {
+  try {
+    return readPluginInfo(readFileSync(path));
+  } catch {
+    return null;
+  }
+}
+
+function jarPath(serverDir: string, file: string): string {
+  return join(serverDir, 'plugins', file);
+}
+
+/** Windows doesn't tell capitals from small letters. */
+function isSameFile(a: string, b: string): boolean {
+  return a.toLowerCase() === b.toLowerCase();
+}
+
+/** A running server holds the file. */
+function isLocked(error: unknown): boolean {
+  return ['EBUSY', 'EPERM', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '');
+}

@@ -1,0 +1,107 @@
+import { constants } from 'node:fs';
+import { chmod, copyFile, mkdir, open, readdir, stat, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { crc32 } from 'node:zlib';
+import type { Entry, ZipFile } from 'yauzl';
+
+/** A file on its way into a server folder. */
+interface SourceFile {
+  /** Below the folder that it comes from. */
+  path: string;
+  /** Makes the new file; null for a folder. */
+  write: ((place: string) => Promise<void>) | null;
+}
+
+/** Node works on four files at a time. One of them stays free for the live: a gift's way to the game needs it too. */
+const WRITTEN_AT_ONCE = 3;
+
+/** The content of a folder. Links are followed, or two worlds would share files. */
+export function copyFolder(source: string, target: string, signal: AbortSignal): Promise<void> {
+  return writeFiles(filesInFolder(source), target, signal);
+}
+
+/** Fails on a damaged archive and on one with paths that lead out of the folder. */
+export async function unzip(archive: string, target: string, signal: AbortSignal): Promise<void> {
+  const { openPromise, validateFileName } = await import('yauzl');
+  const zip = await openPromise(archive, { autoClose: false, decodeStrings: false });
+  try {
+    await writeFiles(filesInZip(zip, validateFileName), target, signal);
+  } finally {
+    zip.close();
+  }
+}
+
+/**
+ * Writes new plain files, and all of them are on the disk at the end: without power a moment later, an unwritten world
+ * would be a folder of empty files. When it fails, nothing is being written any more.
+ */
+async function writeFiles(files: AsyncIterable<SourceFile>, target: string, signal: AbortSignal) {
+  async function work() {
+    for await (const { path, write } of files) {
+      signal.throwIfAborted();
+      const place = join(target, path);
+      await mkdir(write ? dirname(place) : place, { recursive: true });
+      if (!write) continue;
+      await write(place);
+      const file = await open(place, 'r+');
+      await file.sync().finally(() => file.close());
+    }
+  }
+  await mkdir(target, { recursive: true });
+  const ends = await Promise.allSettled(Array.from({ length: WRITTEN_AT_ONCE }, work));
+  const failed = ends.find((end) => end.status === 'rejected');
+  if (failed) throw failed.reason;
+}
+
+async function* filesInFolder(folder: string, below = ''): AsyncGenerator<SourceFile> {
+  for (const name of await readdir(join(folder, below))) {
+    const path = join(below, name);
+    const source = join(folder, path);
+    const found = await stat(source);
+    if (found.isDirectory()) {
+      yield { path, write: null };
+      yield* filesInFolder(folder, path);
+    } else if (found.isFile()) {
+      yield {
+        path,
+        async write(place) {
+          await copyFile(source, place, constants.COPYFILE_EXCL);
+          await chmod(place, 0o644); // The game has to write into a world that came from a read-only place.
+        },
+      };
+    }
+  }
+}
+
+async function* filesInZip(zip: ZipFile, fault: (path: string) => string | null): AsyncGenerator<SourceFile> {
+  for await (const entry of zip.eachEntry()) {
+    const path = pathOf(entry);
+    const refusal = fault(path);
+    if (refusal) throw new Error(refusal);
+    const write = (place: string) => writeFile(place, readEntry(zip, entry, path), { flag: 'wx' });
+    yield { path, write: path.endsWith('/') ? null : write };
+  }
+}
+
+async function* readEntry(zip: ZipFile, entry: Entry, path: string): AsyncGenerator<Buffer> {
+  let sum = 0;
+  for await (const piece of await zip.openReadStreamPromise(entry)) {
+    sum = crc32(piece, sum);
+    yield piece;
+  }
+  if (sum !== entry.crc32) throw new Error(`damaged file in the archive: ${path}`);
+}
+
+/**
+ * Windows packs Japanese names in an encoding of its own and doesn't say so. Read as anything else, half of them turn
+ * into other folders, for it has backslashes inside of characters.
+ */
+function pathOf({ fileNameRaw }: Entry): string {
+  let path: string;
+  try {
+    path = new TextDecoder('utf-8', { fatal: true }).decode(fileNameRaw);
+  } catch {
+    path = new TextDecoder('shift_jis').decode(fileNameRaw);
+  }
+  return path.replaceAll('\\', '/');
+}

@@ -1,0 +1,230 @@
+import type { ServerSpec } from '../../../rules/server-spec.ts';
+import { errorText } from '../../lib/guard.ts';
+import type { Services } from '../../services.ts';
+import { enabledNameFromLine } from '../folder/own-plugins.ts';
+import { type GameProcess, launchGame } from './game-process.ts';
+import { _readServerPort, type Leftovers } from './leftovers.ts';
+import type { PortHolder } from './port-holder.ts';
+import { insistOnWorld } from './server-files.ts';
+import type { ProcessSystem } from './system.ts';
+
+/** One run of a server, from the preparation of its folder to the end of its process. */
+export interface ServerRun {
+  readonly status: 'starting' | 'running' | 'stopping';
+  /** What a starting server is at, in words for the streamer. */
+  readonly phase: string | null;
+  /** Returns while the folder is prepared. */
+  start(): void;
+  /** Asks the process to save and end. Throws while there is none. */
+  stop(): void;
+  /** Ends the process, or the preparation. */
+  kill(): void;
+  /** Whichever of the two saves the world. */
+  end(): void;
+}
+
+export interface RunOrder {
+  serverDir: string;
+  javaExe: string;
+  mcVersion: string;
+  /** The settings as they are when the folder is prepared. */
+  spec(): ServerSpec | null;
+  /** They become operators. */
+  usernames: readonly string[];
+  /** What the run tells of its plugins is written here. */
+  plugins: PluginNotes;
+  log(line: string): void;
+  tellFailure(message: string): void;
+  tellPortBusy(holder: PortHolder): void;
+  /** The status or the phase is another one. */
+  onChange(): void;
+  /** Nothing of the run touches the folder any more. */
+  onEnd(): void;
+  /** After the end: the game has found its port taken. */
+  onPortTaken(): void;
+}
+
+/** As in a `PluginLoadRecord`. */
+export interface PluginNotes {
+  runStartedAt: number | null;
+  doneSeen: boolean;
+  enabled: Set<string>;
+}
+
+const START_TIMEOUT_MS = 90_000;
+const MIGRATION_TIMEOUT_MS = 180_000;
+const STOP_TIMEOUT_MS = 20_000;
+const DEFAULT_MEMORY_MB = 4096;
+
+const START_TIMED_OUT = '⚠️ サーバー起動がタイムアウトしました。もう一度お試しください';
+const WORLD_MIGRATION_PHASE = 'ワールドを新しい形に直しています…（初回だけ・数分かかることがあります）';
+const WORLD_MIGRATION = /\[(?:WorldFolder|VanillaWorld)Migration\]/;
+const BIND_FAILURE =
+  /FAILED TO BIND TO PORT|Address already in use|java\.net\.BindException|Perhaps a server is already running/i;
+
+export function createRun(
+  services: Pick<Services, 'serverFolders'>,
+  { system, leftovers }: { system: ProcessSystem; leftovers: Leftovers },
+  order: RunOrder,
+): ServerRun {
+  const { serverDir, javaExe, plugins, log, tellFailure } = order;
+  const preparation = new AbortController();
+  let status: ServerRun['status'] = 'starting';
+  let phase: string | null = null;
+  let game: GameProcess | null = null;
+  let watchdog: NodeJS.Timeout | undefined;
+  let stopFallback: NodeJS.Timeout | undefined;
+  /** Somebody wants the run to end, so its end is no failure. */
+  let endAsked = false;
+  let bindErrorDetected = false;
+
+  function _setStatus(next: ServerRun['status']) {
+    status = next;
+    phase = null;
+    clearTimeout(watchdog);
+    order.onChange();
+  }
+
+  function _setPhase(next: string) {
+    if (phase === next) return;
+    phase = next;
+    order.onChange();
+  }
+
+  function _armStartWatchdog(ms: number) {
+    clearTimeout(watchdog);
+    watchdog = setTimeout(() => {
+      log(START_TIMED_OUT);
+      tellFailure(START_TIMED_OUT);
+      run.kill();
+    }, ms);
+  }
+
+  async function _doStart() {
+    try {
+      await prepareAndLaunch(preparation.signal);
+    } catch (error) {
+      if (!preparation.signal.aborted) {
+        log(`❌ 起動処理でエラー: ${errorText(error)}`);
+        tellFailure(`サーバーの起動に失敗しました: ${errorText(error)}`);
+      }
+      end();
+    }
+  }
+
+  async function prepareAndLaunch(signal: AbortSignal) {
+    _setPhase('プラグイン更新中…');
+    await services.serverFolders.updateViaPlugins(order.mcVersion, log, signal);
+    signal.throwIfAborted();
+    _setPhase('サーバー起動中…');
+    _armStartWatchdog(START_TIMEOUT_MS);
+    await insistOnWorld(serverDir);
+    signal.throwIfAborted();
+    const spec = order.spec();
+    Object.assign(plugins, { runStartedAt: Date.now(), doneSeen: false, enabled: new Set() });
+    services.serverFolders.prepare(serverDir, { spec, usernames: order.usernames, log });
+    const holder = await leftovers._portBusyHolder(serverDir, javaExe, log);
+    signal.throwIfAborted();
+    if (holder) refuse(holder);
+    else launch(spec?.memoryMb ?? DEFAULT_MEMORY_MB);
+  }
+
+  function refuse(holder: PortHolder) {
+    const message = busyText(holder);
+    log(`❌ ${message}`);
+    end();
+    order.tellPortBusy(holder);
+    tellFailure(message);
+  }
+
+  function launch(memoryMb: number) {
+    log(`メモリ割り当て: ${memoryMb}MB`);
+    game = launchGame({ javaExe, serverDir, memoryMb, onLine, onExit, onFailure }, system);
+    const { pid } = game;
+    if (pid) leftovers._writePidFile({ pid, javaPath: javaExe, serverDir, port: _readServerPort(serverDir) });
+  }
+
+  function onLine(line: string) {
+    log(line);
+    const plugin = enabledNameFromLine(line);
+    if (plugin) plugins.enabled.add(plugin);
+    const isReady = line.includes('Done (');
+    if (isReady) plugins.doneSeen = true;
+    // A running server may miss its console's port and play on: no reason to restart it.
+    if (status !== 'starting') return;
+    if (isReady) {
+      _setStatus('running');
+    } else if (WORLD_MIGRATION.test(line)) {
+      _armStartWatchdog(MIGRATION_TIMEOUT_MS);
+      _setPhase(WORLD_MIGRATION_PHASE);
+    } else if (!bindErrorDetected && BIND_FAILURE.test(line)) {
+      bindErrorDetected = true;
+      log('⚠️ ポート競合を検知しました（FAILED TO BIND TO PORT）');
+    }
+  }
+
+  function onExit(code: number | null) {
+    const hasFailed = status === 'starting' && !endAsked;
+    const news = `サーバーが終了しました (code: ${code ?? 'unknown'})`;
+    leftovers._clearPidFile();
+    end();
+    log(news);
+    if (hasFailed && bindErrorDetected) order.onPortTaken();
+    else if (hasFailed) tellFailure(`サーバーの起動に失敗しました: ${news}`);
+  }
+
+  function onFailure(error: NodeJS.ErrnoException) {
+    log(`❌ 起動エラー: ${error.message}`);
+    if (error.code === 'ENOENT') log(`❌ Java が見つかりません (${javaExe})`);
+    tellFailure(`サーバーの起動に失敗しました: ${error.message}`);
+    end();
+  }
+
+  function end() {
+    clearTimeout(watchdog);
+    clearTimeout(stopFallback);
+    order.onEnd();
+  }
+
+  const run: ServerRun = {
+    get status() {
+      return status;
+    },
+    get phase() {
+      return phase;
+    },
+
+    start: () => void _doStart(),
+
+    stop() {
+      if (!game) throw new Error('サーバーは起動していません');
+      endAsked = true;
+      _setStatus('stopping');
+      log('サーバーを停止します...');
+      clearTimeout(stopFallback);
+      stopFallback = setTimeout(() => {
+        log('⚠️ 停止コマンドに応答しないため強制終了します');
+        run.kill();
+      }, STOP_TIMEOUT_MS);
+      game.stop();
+    },
+
+    kill() {
+      endAsked = true;
+      clearTimeout(stopFallback);
+      preparation.abort();
+      game?.kill();
+    },
+
+    end() {
+      if (!game) run.kill();
+      else if (status !== 'stopping') run.stop();
+    },
+  };
+  return run;
+}
+
+function busyText({ plumivo, app, exeName, port }: PortHolder): string {
+  const who = plumivo ? '前に起動した Plumivo の Minecraft サーバー' : `${app || '別のソフト'}（${exeName || '不明'}）`;
+  return `${who}がMinecraftの口（${port}）を使っているため起動できません。閉じるか、パソコンを再起動してください`;
+}

@@ -1,0 +1,243 @@
+import * as fs from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeOldDimensions, makeWorld, readWorld } from '../../../../practice/minecraft/world.ts';
+import { makeZip, type ZipFiles } from '../../../../practice/minecraft/zip.ts';
+import { cleanUp, testFolder } from '../../../../test/server.ts';
+import { importPlugins, importWorld, resetWorld, tidyServerFolder } from './server-files.ts';
+
+/** The power goes out when so many more changes have reached the disk. */
+let changesLeft = Number.POSITIVE_INFINITY;
+/** Windows doesn't let a folder of this name be moved. */
+let held = '';
+
+function spend() {
+  if (--changesLeft < 0) throw new Error('no power');
+}
+
+vi.mock('node:fs', async (original) => {
+  const real = await original<typeof fs>();
+  return {
+    ...real,
+    mkdirSync(...args: Parameters<typeof real.mkdirSync>) {
+      spend();
+      return real.mkdirSync(...args);
+    },
+    renameSync(from: string, to: string) {
+      spend();
+      if (held && from.includes(held)) throw Object.assign(new Error('held'), { code: 'EPERM' });
+      real.renameSync(from, to);
+    },
+    rmSync(...args: Parameters<typeof real.rmSync>) {
+      spend();
+      real.rmSync(...args);
+    },
+  };
+});
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof fs.promises>();
+  /** One by one, for the power goes out in the middle too. */
+  async function rm(path: string, options: fs.RmOptions) {
+    const isFolder = fs.statSync(path, { throwIfNoEntry: false })?.isDirectory();
+    for (const name of isFolder ? fs.readdirSync(path) : []) await rm(join(path, name), options);
+    spend();
+    await real.rm(path, options);
+  }
+  return {
+    ...real,
+    rm,
+    async writeFile(...args: Parameters<typeof real.writeFile>) {
+      spend();
+      await real.writeFile(...args);
+    },
+  };
+});
+
+const { signal } = new AbortController();
+let serverDir: string;
+let world: string;
+let lines: string[];
+const log = (line: string) => lines.push(line);
+
+beforeEach(() => {
+  serverDir = join(testFolder(), 'servers', '1');
+  world = join(serverDir, 'world');
+  lines = [];
+});
+afterEach(async () => {
+  held = '';
+  await cleanUp();
+});
+
+/** Another world, as a folder and as an archive. */
+function otherWorld(archive = 'world.zip') {
+  const home = testFolder();
+  const folder = join(home, 'other');
+  const { id } = makeWorld(folder);
+  const paths = fs.readdirSync(folder, { recursive: true, encoding: 'utf8' });
+  const files = paths.filter((path) => fs.statSync(join(folder, path)).isFile());
+  const content = Object.fromEntries(files.map((path) => [path, fs.readFileSync(join(folder, path))]));
+  fs.writeFileSync(join(home, archive), makeZip(content));
+  return { id, folder, archive: join(home, archive) };
+}
+
+function archive(files: ZipFiles): string {
+  const path = join(testFolder(), 'files.zip');
+  fs.writeFileSync(path, makeZip(files));
+  return path;
+}
+
+/** Lets the power go out after every single change, until the work gets through. */
+async function cutPowerEverywhere(prepare: () => void, work: () => Promise<void>, check: (isThrough: boolean) => void) {
+  for (let changes = 0, isThrough = false; !isThrough; changes++) {
+    fs.rmSync(serverDir, { recursive: true, force: true });
+    prepare();
+    changesLeft = changes;
+    isThrough = await work().then(
+      () => changesLeft >= 0,
+      () => false,
+    );
+    changesLeft = Number.POSITIVE_INFINITY;
+    tidyServerFolder(serverDir);
+    check(isThrough);
+  }
+}
+
+/** What lies in the server folder once all deleting has ended. */
+function contentOfFolder() {
+  return expect.poll(() => fs.readdirSync(serverDir).sort());
+}
+
+test('wherever the power goes out, the old world or the new one is there, and whole', async () => {
+  const next = otherWorld();
+  const seen = new Set<string | undefined>();
+  for (const [work, expected, isOnlyNether] of [
+    [() => importWorld(serverDir, next.folder, log, signal), next.id],
+    [() => importWorld(serverDir, next.archive, log, signal), next.id],
+    [() => resetWorld(serverDir, log, signal), undefined],
+    [() => importWorld(serverDir, next.folder, log, signal), next.id, true],
+  ] as const) {
+    let old: string | undefined;
+    await cutPowerEverywhere(
+      () => {
+        const made = makeWorld(world);
+        makeOldDimensions(world, made);
+        old = isOnlyNether ? undefined : made.id;
+        if (isOnlyNether) fs.rmSync(world, { recursive: true });
+      },
+      work,
+      (isThrough) => {
+        const found = readWorld(world)?.id;
+        expect(isThrough ? [expected] : [old, expected]).toContain(found);
+        expect(fs.existsSync(join(serverDir, 'world_nether'))).toBe(found === old);
+        seen.add(found && found === old ? 'old' : found);
+      },
+    );
+    await contentOfFolder().toEqual(['world']);
+  }
+  expect(seen).toEqual(new Set(['old', next.id, undefined]));
+});
+
+test('wherever the power goes out, all new plugins are there or none', async () => {
+  const source = archive({ 'Game.jar': 'new', 'Game/config.yml': 'new', 'Game/empty/': '' });
+  const read = (path: string) => fs.readFileSync(join(serverDir, 'plugins', path), 'utf8');
+  await cutPowerEverywhere(
+    () => {
+      for (const path of ['Game', 'Mine']) fs.mkdirSync(join(serverDir, 'plugins', path), { recursive: true });
+      for (const path of ['Game.jar', 'Game/config.yml', 'Mine/config.yml']) {
+        fs.writeFileSync(join(serverDir, 'plugins', path), 'old');
+      }
+    },
+    () => importPlugins(serverDir, source, log, signal),
+    (isThrough) => {
+      expect(read('Game.jar')).toBe(read('Game/config.yml'));
+      expect(read('Mine/config.yml')).toBe('old');
+      if (isThrough) expect(read('Game.jar')).toBe('new');
+    },
+  );
+  await contentOfFolder().toEqual(['plugins']);
+});
+
+test('a set gets its first world again', async () => {
+  makeWorld(world);
+  const first = otherWorld('reset-world.zip');
+  fs.copyFileSync(first.archive, join(serverDir, 'reset-world.zip'));
+  await resetWorld(serverDir, log, signal);
+  expect(readWorld(world)?.id).toBe(first.id);
+  expect(lines).toEqual([
+    '初期ワールドを復元します（reset-world.zip）',
+    '🗑️ world を削除しました',
+    `✅ ZIPからワールドをインポートしました: ${join(serverDir, 'reset-world.zip')}`,
+  ]);
+});
+
+test('no character of a path means anything', async () => {
+  const { id, archive } = otherWorld(`it's $(a) "b";[c]%d%.ZIP`);
+  await importWorld(serverDir, archive, log, signal);
+  expect(readWorld(world)?.id).toBe(id);
+  expect(lines).toEqual([`✅ ZIPからワールドをインポートしました: ${archive}`]);
+});
+
+test('what can’t be imported changes nothing', async () => {
+  const { id } = makeWorld(world);
+  const damaged = fs.readFileSync(otherWorld().archive);
+  damaged.write('????', damaged.indexOf('"seed"'));
+  const damagedFile = join(testFolder(), 'damaged.zip');
+  fs.writeFileSync(damagedFile, damaged);
+  const text = join(testFolder(), 'world.txt');
+  fs.writeFileSync(text, '');
+
+  const notAWorld = 'フォルダまたは.zipファイルのパスを指定してください';
+  for (const [source, reason] of [
+    ['/no/such/world', 'パスが見つかりません: /no/such/world'],
+    [text, notAWorld],
+    [serverDir, notAWorld],
+    [join(serverDir, '..', '..'), notAWorld],
+    [damagedFile, 'damaged file in the archive: level.dat'],
+    [archive({ 'level.dat': '', '../level.dat': '' }), 'invalid relative path'],
+    [archive({ 'level.dat': '', '..\\level.dat': '' }), 'invalid relative path'],
+    [archive({ 'level.dat': '', '/tmp/level.dat': '' }), 'absolute path'],
+    [archive({ 'level.dat': '', 'C:\\level.dat': '' }), 'absolute path'],
+  ] as const) {
+    await expect(importWorld(serverDir, source, log, signal)).rejects.toThrow(reason);
+  }
+  await expect(importPlugins(serverDir, serverDir, log, signal)).rejects.toThrow(
+    '.zipファイルのパスを指定してください',
+  );
+  await expect(importPlugins(serverDir, archive({ 'a.jar': '', '../b.jar': '' }), log, signal)).rejects.toThrow();
+  expect(readWorld(world)?.id).toBe(id);
+  expect(fs.readdirSync(serverDir)).toEqual(['world']);
+  expect(lines).toEqual([]);
+});
+
+test('a folder that Windows holds on to is tried again, and in the end the old world is back', async () => {
+  const { id } = makeWorld(world);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  held = 'scrap-';
+  const refused = expect(importWorld(serverDir, otherWorld().folder, log, signal)).rejects.toThrow('held');
+  while (vi.getTimerCount() === 0) await new Promise(setImmediate);
+  expect(fs.existsSync(world)).toBe(false);
+  await vi.advanceTimersByTimeAsync(5_200);
+  await refused;
+  expect(readWorld(world)?.id).toBe(id);
+
+  const next = otherWorld();
+  const imported = importWorld(serverDir, next.folder, log, signal);
+  while (vi.getTimerCount() === 0) await new Promise(setImmediate);
+  held = '';
+  await vi.advanceTimersByTimeAsync(200);
+  await imported;
+  vi.useRealTimers();
+  expect(readWorld(world)?.id).toBe(next.id);
+});
+
+test('Japanese names that Windows has packed arrive as they were', async () => {
+  // "表/能.yml": both characters end in a backslash in that encoding.
+  const name = Buffer.from([0x95, 0x5c, 0x2f, 0x94, 0x5c, 0x2e, 0x79, 0x6d, 0x6c]);
+  const source = archive({ [name.toString('latin1').replace(/./gsu, '_')]: 'text' });
+  const bytes = fs.readFileSync(source);
+  for (let at = bytes.indexOf('_________'); at >= 0; at = bytes.indexOf('_________')) name.copy(bytes, at);
+  fs.writeFileSync(source, bytes);
+  await importPlugins(serverDir, source, log, signal);
+  expect(fs.readFileSync(join(serverDir, 'plugins', '表', '能.yml'), 'utf8')).toBe('text');
+});

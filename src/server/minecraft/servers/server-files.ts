@@ -1,0 +1,194 @@
+/**
+ * What replaces files of a server. The power may go out at any moment, and a world is months of work. So new files are
+ * made in a folder of their own and moved in when they are complete, and while the old world is on its way out, it can
+ * be told at any moment what has to be done next.
+ */
+import { randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, realpathSync, renameSync, rmSync, statSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join, sep } from 'node:path';
+import { rename } from '../../../common/write-file.ts';
+import { sleep } from '../../lib/sleep.ts';
+import type { TellLine } from '../folder/index.ts';
+import { copyFolder, unzip } from './plain-files.ts';
+
+const UNZIP_LIMIT_MS = 120_000;
+const MOVE_LIMIT_MS = 5_000;
+
+const WORLD = 'world';
+/** Up to Minecraft 1.21 the Nether and the End lie beside the world that they belong to. */
+const DIMENSIONS = ['world_nether', 'world_the_end'];
+/** Holds the old world until the new one is in its place. */
+const OLD_WORLD = 'world-before';
+/** Complete, and being moved into the plugin folder. */
+const NEW_PLUGINS = 'plugins-to-add';
+/** Nothing in a folder of this name is of any use. */
+const SCRAP = 'scrap-';
+
+/** Puts a folder or a zip archive in the world's place. */
+export async function importWorld(serverDir: string, source: string, log: TellLine, signal: AbortSignal) {
+  const isFolder = statSync(checkedSource(source)).isDirectory();
+  mkdirSync(serverDir, { recursive: true });
+  if (isFolder ? contains(source, serverDir) : !isZip(source)) {
+    throw new Error('フォルダまたは.zipファイルのパスを指定してください');
+  }
+  await withScrap(serverDir, async (world) => {
+    await (isFolder ? copyFolder : unzipInTime)(source, world, signal);
+    await exchangeWorld(serverDir, world);
+  });
+  log(`✅ ${isFolder ? '' : 'ZIPから'}ワールドをインポートしました: ${source}`);
+}
+
+/** Gives a set its first world again. Without one, the server makes a new world at its next start. */
+export async function resetWorld(serverDir: string, log: TellLine, signal: AbortSignal): Promise<void> {
+  const archive = join(serverDir, 'reset-world.zip');
+  const isThere = statSync(archive, { throwIfNoEntry: false }) !== undefined;
+  log(
+    isThere
+      ? '初期ワールドを復元します（reset-world.zip）'
+      : '初期ワールドは未保存のため、空のワールドを新規生成します',
+  );
+  await withScrap(serverDir, async (world) => {
+    if (isThere) await unzipInTime(archive, world, signal);
+    else mkdirSync(world);
+    if (await exchangeWorld(serverDir, world)) log(`🗑️ ${WORLD} を削除しました`);
+  });
+  if (isThere) log(`✅ ZIPからワールドをインポートしました: ${archive}`);
+}
+
+/** Adds a zip archive's files to the plugins. */
+export async function importPlugins(serverDir: string, source: string, log: TellLine, signal: AbortSignal) {
+  if (!isZip(checkedSource(source))) throw new Error('.zipファイルのパスを指定してください');
+  await withScrap(serverDir, async (plugins) => {
+    await unzipInTime(source, plugins, signal);
+    await insist(() => renameSync(plugins, join(serverDir, NEW_PLUGINS)));
+  });
+  addNewPlugins(serverDir);
+  log(`✅ ZIPからプラグインをインポートしました: ${source}`);
+}
+
+/** Ends what an earlier run of the program was at when it died, before anybody looks into the folder. */
+export function tidyServerFolder(serverDir: string): void {
+  settleWorld(serverDir);
+  addNewPlugins(serverDir);
+  for (const name of readdirSync(serverDir)) if (name.startsWith(SCRAP)) remove(join(serverDir, name));
+}
+
+/** An old world that could not be put back is put back now, or this fails: the game would make a new one. */
+export function insistOnWorld(serverDir: string): Promise<void> {
+  return insist(() => settleWorld(serverDir));
+}
+
+/** Gives whether there was an old one. When it fails, the old one is in its place. */
+async function exchangeWorld(serverDir: string, newWorld: string): Promise<boolean> {
+  const oldWorld = join(serverDir, OLD_WORLD);
+  await insistOnWorld(serverDir);
+  mkdirSync(oldWorld);
+  let wasThere = false;
+  try {
+    await insist(() => {
+      wasThere = moveIfThere(join(serverDir, WORLD), join(oldWorld, WORLD));
+    });
+    // Where none was, an empty one tells that the rest is old.
+    if (!wasThere) mkdirSync(join(oldWorld, WORLD));
+    for (const name of DIMENSIONS) await insist(() => moveIfThere(join(serverDir, name), join(oldWorld, name)));
+    await insist(() => renameSync(newWorld, join(serverDir, WORLD)));
+  } catch (error) {
+    await insistOnWorld(serverDir);
+    throw error;
+  }
+  // The new one is in its place. What can't be cleared away now is cleared away before the next start.
+  await insistOnWorld(serverDir).catch(() => {});
+  return wasThere;
+}
+
+/** Ends an exchange of the world, wherever it was broken off. */
+function settleWorld(serverDir: string) {
+  const oldWorld = join(serverDir, OLD_WORLD);
+  if (!existsSync(oldWorld)) return;
+  const isExchanged = existsSync(join(oldWorld, WORLD)) && existsSync(join(serverDir, WORLD));
+  if (!isExchanged) {
+    for (const name of [WORLD, ...DIMENSIONS]) moveIfThere(join(oldWorld, name), join(serverDir, name));
+  }
+  // Deleting takes a while, and half of a world must never come back.
+  const scrap = scrapIn(serverDir);
+  renameSync(oldWorld, scrap);
+  remove(scrap);
+}
+
+function addNewPlugins(serverDir: string) {
+  const added = join(serverDir, NEW_PLUGINS);
+  if (!existsSync(added)) return;
+  try {
+    for (const path of readdirSync(added, { recursive: true, encoding: 'utf8' })) {
+      const [from, to] = [join(added, path), join(serverDir, 'plugins', path)];
+      if (statSync(from).isDirectory()) mkdirSync(to, { recursive: true });
+      else rename(from, to);
+    }
+  } finally {
+    // Whoever was told of a failure doesn't expect the rest later.
+    rmSync(added, { recursive: true, force: true });
+  }
+}
+
+/** A folder for the time of the work; `use` may move it away. */
+async function withScrap(serverDir: string, use: (folder: string) => Promise<void>) {
+  const scrap = scrapIn(serverDir);
+  mkdirSync(serverDir, { recursive: true });
+  try {
+    await use(scrap);
+  } finally {
+    await rm(scrap, { recursive: true, force: true }).catch(() => {});
+  }
+}
+
+function scrapIn(serverDir: string): string {
+  return join(serverDir, SCRAP + randomUUID());
+}
+
+function unzipInTime(archive: string, target: string, signal: AbortSignal): Promise<void> {
+  return unzip(archive, target, AbortSignal.any([signal, AbortSignal.timeout(UNZIP_LIMIT_MS)]));
+}
+
+/** Nobody waits for it. What stays goes at the next start of the program. */
+function remove(folder: string) {
+  rm(folder, { recursive: true, force: true }).catch(() => {});
+}
+
+function moveIfThere(from: string, to: string): boolean {
+  try {
+    renameSync(from, to);
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
+    throw error;
+  }
+}
+
+/** On Windows a virus scanner holds new files for a while, and their folder can't be moved until it lets go. */
+async function insist(step: () => unknown): Promise<void> {
+  for (const start = Date.now(); ; await sleep(100)) {
+    try {
+      step();
+      return;
+    } catch (error) {
+      const { code = '' } = error as NodeJS.ErrnoException;
+      if (!['EPERM', 'EACCES', 'EBUSY'].includes(code) || Date.now() - start > MOVE_LIMIT_MS) throw error;
+    }
+  }
+}
+
+function checkedSource(source: string): string {
+  if (!existsSync(source)) throw new Error(`パスが見つかりません: ${source}`);
+  return source;
+}
+
+function isZip(path: string): boolean {
+  return path.toLowerCase().endsWith('.zip');
+}
+
+/** Whether the one folder is the other or lies in it, whatever way they are written. */
+function contains(outer: string, inner: string): boolean {
+  const [whole, part] = [realpathSync.native(outer), realpathSync.native(inner) + sep];
+  return part.startsWith(whole.endsWith(sep) ? whole : whole + sep);
+}

@@ -1,0 +1,104 @@
+import { execFile, spawn } from 'node:child_process';
+import { sleep } from '../../lib/sleep.ts';
+
+/**
+ * What only the operating system knows of other programs, and how it ends them. No operation fails, and none holds up
+ * the live: outside programs run beside it, with a time limit.
+ */
+export interface ProcessSystem {
+  /** The process that listens on the port; null when nobody does, or nobody knows. "skipped": not asked here. */
+  portOwner(port: number): Promise<number | null | 'skipped'>;
+  /** Null when there is no such process or the system won't tell. */
+  fingerprint(pid: number): Promise<ProcessFingerprint | null>;
+  /**
+   * Ends a process with all that it has started; false when the system refuses. The order is out before this returns,
+   * so it also serves in the last moment before the exit.
+   */
+  killTree(pid: number): Promise<boolean>;
+}
+
+/** Each may be empty: of a process with higher rights only the name is told. */
+export interface ProcessFingerprint {
+  executablePath: string;
+  commandLine: string;
+  name: string;
+}
+
+const PROGRAM_LIMIT_MS = 8_000;
+const SAVE_LIMIT_MS = 3_000;
+
+const windows: ProcessSystem = {
+  async portOwner(port) {
+    const query = `Get-NetTCPConnection -LocalPort ${port} -State Listen -ErrorAction SilentlyContinue`;
+    const owner = Number(await askPowerShell(`(${query} | Select-Object -First 1).OwningProcess`));
+    return owner > 0 ? owner : null;
+  },
+
+  async fingerprint(pid) {
+    // In its old encoding a folder with a Japanese name would never equal Java's.
+    const answer = await askPowerShell(`
+      [Console]::OutputEncoding = [Text.Encoding]::UTF8
+      $found = Get-CimInstance Win32_Process -Filter 'ProcessId=${pid}' -ErrorAction SilentlyContinue
+      if ($found) { 'EXE=' + $found.ExecutablePath; 'CMD=' + $found.CommandLine; 'NAME=' + $found.Name }
+    `);
+    const field = (name: string) => new RegExp(`^${name}=(.*)$`, 'm').exec(answer)?.[1]?.trim() ?? '';
+    const found = { executablePath: field('EXE'), commandLine: field('CMD'), name: field('NAME') };
+    return found.executablePath || found.commandLine || found.name ? found : null;
+  },
+
+  killTree(pid) {
+    return new Promise<boolean>((resolve) => {
+      // Detached, for it may have to outlive this program.
+      const order = spawn('taskkill.exe', ['/PID', String(pid), '/T', '/F'], {
+        detached: true,
+        stdio: 'ignore',
+        timeout: PROGRAM_LIMIT_MS,
+        windowsHide: true,
+      });
+      order.once('error', () => resolve(false));
+      order.once('exit', (code) => resolve(code === 0));
+    }).catch(() => false);
+  },
+};
+
+function askPowerShell(script: string): Promise<string> {
+  const args = ['-NoProfile', '-NonInteractive', '-Command', script];
+  return new Promise<string>((resolve) => {
+    execFile('powershell.exe', args, { timeout: PROGRAM_LIMIT_MS, windowsHide: true }, (error, output) =>
+      resolve(error ? '' : output.trim()),
+    );
+  }).catch(() => '');
+}
+
+/** Processes that were asked to end. Asked again, they get no time. */
+const ending = new Set<number>();
+
+const elsewhere: ProcessSystem = {
+  portOwner: async () => 'skipped',
+  fingerprint: async () => null,
+
+  async killTree(pid) {
+    if (ending.has(pid)) return signal(pid, 'SIGKILL');
+    ending.add(pid);
+    try {
+      if (!signal(pid, 'SIGTERM')) return false;
+      for (const start = Date.now(); Date.now() - start < SAVE_LIMIT_MS; await sleep(20)) {
+        if (!signal(pid, 0)) return true;
+      }
+      return signal(pid, 'SIGKILL');
+    } finally {
+      ending.delete(pid);
+    }
+  },
+};
+
+/** False when there is no such process any more, or it belongs to somebody else. */
+function signal(pid: number, name: NodeJS.Signals | 0): boolean {
+  try {
+    return process.kill(pid, name);
+  } catch {
+    return false;
+  }
+}
+
+export const processSystem = process.platform === 'win32' ? windows : elsewhere;

@@ -1,0 +1,33 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type Answer, type PracticeSite, startPracticeSite } from '../../../../practice/site.ts';
+import type { Services } from '../../services.ts';
+import { fetchSiteGifts } from './site-gifts.ts';
+
+let site: PracticeSite;
+beforeAll(async () => {
+  site = await startPracticeSite({ token: 'test-token' });
+});
+afterAll(() => site.close());
+
+const warn = vi.fn();
+function ask(AUTH_TOKEN = 'test-token') {
+  const services = { config: { AUTH_TOKEN, MEMBER_SITE_URL: site.url }, log: { warn } };
+  return fetchSiteGifts(services as unknown as Services, 'kick');
+}
+
+test("Kick's gifts come from the member site, with pictures that we have", async () => {
+  const answer = await ask();
+  expect(answer).toMatchObject({ platform: 'kick', gifts: { length: 10 } });
+  expect(answer.gifts).toContainEqual({ id: null, name: 'Flex', coins: 10_000, img: '/kick-gift/flex.webp' });
+  expect(warn).not.toHaveBeenCalled();
+});
+
+test.each<[string, Answer | null, string, string]>([
+  ['is of another platform', { status: 200, json: { gifts: [{}], count: 1 } }, 'test-token', 'ログインし直すと'],
+  ['is refused', null, '', '通信を確認して'],
+  ['breaks off', 'cut', 'test-token', '通信を確認して'],
+])('when the list %s, the streamer reads what to do', async (_case, how, token, advice) => {
+  site.answer('/api/gifts', how);
+  expect(await ask(token)).toEqual({ gifts: [], platform: 'kick', error: expect.stringContaining(advice) });
+  expect(warn).toHaveBeenCalled();
+});

@@ -1,0 +1,215 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import {
+  give,
+  giveSubscriptions,
+  type KickMessage,
+  type PracticeKick,
+  say,
+  startPracticeKick,
+  subscribe,
+} from '../../../../practice/kick.ts';
+import { leadHosts } from '../../../../practice/preload.ts';
+import { type FlatEvent, v3ToFlat } from '../../../rules/flat-event.ts';
+import { createKickConnection, type KickConnection } from './index.ts';
+
+const mika = { id: 71, name: 'Mika', picture: 'https://files.kick.com/mika.webp' };
+const rageQuit = { id: 'rage_quit', name: 'Rage Quit', coins: 500 };
+const RECONNECT_MS = 4000;
+
+let kick: PracticeKick;
+const open: KickConnection[] = [];
+beforeAll(async () => {
+  kick = await startPracticeKick();
+  leadHosts(kick.hosts);
+});
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  Object.assign(kick, { key: 'c0ffee0123456789abcd', keyAnswer: null, keyQuestions: 0, heard: [] });
+});
+afterEach(async () => {
+  for (const connection of open.splice(0)) await connection.disconnect();
+  await expect.poll(() => kick.lines).toBe(0);
+  vi.useRealTimers();
+});
+afterAll(() => kick.close());
+
+/** Connects as the manager does and notes what comes. */
+async function connect(pusherKey = '') {
+  const told: string[] = [];
+  const onLog = (line: string) => told.push(line);
+  const connection = createKickConnection('practice', { rooms: kick.profile.kickRooms, pusherKey, onLog });
+  open.push(connection);
+  await connection.connect();
+  const events: [string, FlatEvent][] = [];
+  for (const name of ['chat', 'like', 'follow', 'gift', 'subscribe', 'disconnected']) {
+    connection.on(name, (event) => events.push([name, v3ToFlat(event, 'kick')]));
+  }
+  return { connection, events, told };
+}
+
+const listening = () => expect.poll(() => kick.lines).toBe(1);
+
+test('what viewers do arrives once, under the names that the rest of the program knows', async () => {
+  const { connection, events, told } = await connect();
+  await listening();
+  kick.send(
+    say(mika, 'hi[emote:1:KEKW][emote:2:LUL]'),
+    say(mika, ' [emote:3: ] '),
+    give(mika, rageQuit, 'gg'),
+    give(mika, rageQuit),
+    subscribe(mika),
+    giveSubscriptions(mika, ['ren', 'aoi', 'sora']),
+  );
+  await expect.poll(() => events.length).toBe(5);
+  const viewer = {
+    platform: 'kick',
+    userId: '71',
+    uniqueId: 'Mika',
+    nickname: 'Mika',
+    profilePictureUrl: mika.picture,
+  };
+  const gift = {
+    ...{ giftName: 'Rage Quit', giftId: 'rage_quit', diamondCount: 500, repeatCount: 1, giftType: 2, repeatEnd: true },
+    giftPictureUrl: '/kick-gift/rage_quit.webp',
+  };
+  expect(events).toMatchObject([
+    ['chat', { ...viewer, uniqueId: 'mika', profilePictureUrl: '', comment: 'hi KEKW LUL' }],
+    ['gift', { ...viewer, ...gift }],
+    ['gift', { ...viewer, ...gift }],
+    ['subscribe', { uniqueId: 'Mika', subCount: 1 }],
+    ['subscribe', { uniqueId: 'Mika', subCount: 3 }],
+  ]);
+
+  expect(connection.injectFollow({ nickname: 'れん' })).toBe(false);
+  expect(connection.injectFollow({ id: 72, handle: 'ren' })).toBe(true);
+  expect(events.at(-1)).toMatchObject(['follow', { userId: '72', uniqueId: 'ren', nickname: 'ren' }]);
+  // Subscriptions are rare, and we learn their fields from the log.
+  expect(told.filter((line) => line.includes('★初めての種類'))).toHaveLength(2);
+});
+
+test('a viewer who gives the same number of subscriptions again is counted again', async () => {
+  const { events } = await connect();
+  await listening();
+  const five = giveSubscriptions(mika, 5);
+  for (let bundles = 1; bundles <= 3; bundles++) {
+    // Behind the comment nothing is under way any more.
+    kick.send(five, five, say(mika, 'ok'));
+    await expect.poll(() => events.length).toBe(2 * bundles);
+    vi.setSystemTime(Date.now() + 10_000);
+  }
+  expect(events.map(([, { subCount = 0 }]) => subCount)).toEqual([5, 0, 5, 0, 5, 0]);
+});
+
+test('a message that nobody understands costs no other one, and a listener that fails no other listener', async () => {
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
+  const { connection, events, told } = await connect();
+  connection.on('gift', () => {
+    throw new Error('full');
+  });
+  const heard = vi.fn();
+  connection.on('gift', heard);
+  await listening();
+  const odd = (event: string, data: object): KickMessage => ({ room: 'channel', event, data });
+  const lost = { gifter_username: 'mika', gifted_usernames: [{ toString: 1 }] };
+  kick.sendText('{"event":"App\\\\Events\\\\KicksGifted","data":"{');
+  kick.sendText('{"event":"App\\\\Events\\\\KicksGifted","data":"{\\"gift\\":"}');
+  for (const text of ['null', '[]', '7', '{"event":7}', '{"event":"constructor"}']) kick.sendText(text);
+  kick.send(odd('KicksGiftedDeleted', {}), odd('SubscriptionEvent', []), odd('GiftedSubscriptionsEvent', {}));
+  kick.send(odd('GiftedSubscriptionsEvent', lost), odd('ChatMessageEvent', { content: { a: 1 }, sender: null }));
+  kick.send(give({ id: 1, name: 'a\u0000\r\n' }, { id: 'constructor', name: '__proto__', coins: 3 }));
+  kick.send(odd('KicksGifted', { gift: { amount: 'many' }, gift_transaction_id: 9 }));
+  await expect.poll(() => events.length).toBe(3);
+  expect(events).toMatchObject([
+    ['subscribe', { subCount: 1 }],
+    ['gift', { giftId: 'constructor', giftName: '__proto__', giftPictureUrl: '', diamondCount: 3 }],
+    ['gift', { giftId: null, giftName: 'Gift', diamondCount: 0, uniqueId: '' }],
+  ]);
+  expect(heard).toHaveBeenCalledTimes(2);
+  expect(errors.mock.calls).toEqual([
+    ['[kick-adapter] 受け手で例外:', 'full'],
+    ['[kick-adapter] 受け手で例外:', 'full'],
+  ]);
+  errors.mockRestore();
+  // Two kinds of subscriptions, what was missing in each, and two gifts that aren't on the list.
+  expect(told.filter((line) => line.includes('★'))).toHaveLength(6);
+});
+
+test('a dropped line comes back by itself and counts nothing twice', async () => {
+  const { connection, events, told } = await connect();
+  const gift = give(mika, rageQuit);
+  for (let lines = 1; lines <= 3; lines++) {
+    await listening();
+    kick.send(gift, say(mika, String(lines)));
+    kick.drop();
+    await expect.poll(() => told.filter((line) => line.includes('切れました'))).toHaveLength(lines);
+    expect(kick.lines).toBe(0);
+    vi.advanceTimersByTime(RECONNECT_MS);
+  }
+  await listening();
+  expect(events.map(([name, { comment }]) => comment || name)).toEqual(['gift', '1', '2', '3']);
+  expect(kick.keyQuestions).toBe(1);
+
+  kick.drop();
+  await expect.poll(() => told.at(-1)).toContain('切れました');
+  await connection.disconnect();
+  vi.advanceTimersByTime(RECONNECT_MS);
+  expect(told.at(-1)).toContain('切れました');
+});
+
+test('a key that Pusher refuses is asked for again, at most once a minute', async () => {
+  kick.keyAnswer = {
+    status: 200,
+    json: { data: { connections: [{ provider: 'pusher', credentials: { app_key: 'C0FFEE', cluster: 'us2' } }] } },
+  };
+  const { told } = await connect('0123456789');
+  for (let refusals = 1; refusals <= 15; refusals++) {
+    await expect.poll(() => told.filter((line) => line.includes('切れました'))).toHaveLength(refusals);
+    expect(kick.keyQuestions).toBe(1);
+    if (refusals === 15) kick.keyAnswer = null;
+    vi.advanceTimersByTime(RECONNECT_MS);
+  }
+  await listening();
+  expect(kick.keyQuestions).toBe(2);
+  expect(told.slice(0, 2)).toEqual([
+    '[kick] 今の鍵を Kick に聞けませんでした＝控えの鍵で繋ぎます',
+    '[kick] Pusher に断られました（4001）: App key not in this cluster',
+  ]);
+});
+
+test('a silent line is asked whether it is still there, and given up when nobody answers', async () => {
+  const { events, told } = await connect();
+  await listening();
+  const pings = () => kick.heard.filter(({ event }) => event === 'pusher:ping').length;
+  for (let asked = 1; asked <= 4; asked++) {
+    vi.advanceTimersByTime(45_000);
+    await expect.poll(pings).toBe(asked);
+    // What comes behind the answer.
+    kick.send(say(mika, 'still here'));
+    await expect.poll(() => events.length).toBe(asked);
+  }
+  // So fast that no answer can come.
+  vi.advanceTimersByTime(3 * 45_000);
+  await expect.poll(() => told.at(-1)).toContain('切れました');
+});
+
+test('whoever disconnects while it connects hears nothing more', async () => {
+  const { told, connection, events } = await connect();
+  expect(await connection.fetchIsLive()).toBe(true);
+  await connection.disconnect();
+  expect(await connection.fetchIsLive()).toBe(false);
+  await expect.poll(() => events.map(([name]) => name)).toEqual(['disconnected']);
+
+  const other = createKickConnection('practice', {
+    rooms: kick.profile.kickRooms,
+    pusherKey: '',
+    onLog: (line) => told.push(line),
+  });
+  const connecting = other.connect();
+  await other.disconnect();
+  await connecting;
+  expect(told).toEqual([]);
+
+  const unknown = createKickConnection('practice', { rooms: null, pusherKey: '', onLog() {} });
+  await expect(unknown.connect()).rejects.toMatchObject({ code: 'KICK_ROOMS_MISSING' });
+  expect(await unknown.fetchIsLive()).toBe(null);
+});

@@ -1,0 +1,135 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { leadHosts } from '../../../../practice/preload.ts';
+import { cheer, notice, type PracticeTwitch, say, startPracticeTwitch } from '../../../../practice/twitch.ts';
+import { type FlatEvent, v3ToFlat } from '../../../rules/flat-event.ts';
+import type { LiveConnection } from '../live-connection.ts';
+import { createTwitchConnection } from './index.ts';
+import { connect as connectReader } from './irc-reader.ts';
+
+const mika = { id: '71', login: 'mika', name: 'ミカ \\s;' };
+
+let twitch: PracticeTwitch;
+const open: LiveConnection[] = [];
+beforeAll(async () => {
+  twitch = await startPracticeTwitch();
+  leadHosts(twitch.hosts);
+});
+beforeEach(() => {
+  twitch.letsIn = true;
+  twitch.heard.length = 0;
+});
+afterEach(async () => {
+  for (const connection of open.splice(0)) await connection.disconnect();
+  await expect.poll(() => twitch.lines).toBe(0);
+});
+afterAll(() => twitch.close());
+
+/** Connects as the manager does and notes what comes. */
+async function connect() {
+  const told: string[] = [];
+  const connection = createTwitchConnection('#Practice', { onLog: (line) => told.push(line) });
+  open.push(connection);
+  await connection.connect();
+  const events: [string, FlatEvent][] = [];
+  for (const name of ['chat', 'gift', 'subscribe', 'streamEnd', 'disconnected']) {
+    connection.on(name, (event) => events.push([name, v3ToFlat(event, 'twitch')]));
+  }
+  return { connection, events, told };
+}
+
+const reading = () => expect.poll(() => twitch.lines).toBe(1);
+
+test('what viewers do arrives under the names that the rest of the program knows', async () => {
+  const { events } = await connect();
+  await reading();
+  twitch.send(
+    say(mika, 'こんばんは :)', { 'reply-parent-msg-body': 'はじめまして　よろしく; \\o/' }),
+    cheer(mika, 100, 'がんばれ'),
+    cheer(mika, 0, 'x'),
+    notice(mika, 'resub', { 'msg-param-cumulative-months': 12 }),
+    notice(mika, 'submysterygift', { 'msg-param-mass-gift-count': 3 }),
+    ...['ren', 'aoi', 'sora'].map((to) => notice(mika, 'subgift', { 'msg-param-recipient-display-name': to })),
+    notice(mika, 'announcement'),
+  );
+  await expect.poll(() => events.length).toBe(8);
+  const viewer = { platform: 'twitch', userId: '71', uniqueId: 'mika', nickname: mika.name, profilePictureUrl: '' };
+  const subscribed = ['subscribe', { ...viewer, subCount: 1 }];
+  expect(events).toMatchObject([
+    ['chat', { ...viewer, comment: 'こんばんは :)' }],
+    [
+      'gift',
+      {
+        ...viewer,
+        ...{ giftName: 'Bits', giftId: 'bits', diamondCount: 100, repeatCount: 1, giftType: 2, repeatEnd: true },
+        giftPictureUrl: 'https://static-cdn.jtvnw.net/bits/dark/static/purple/2.0',
+      },
+    ],
+    ['chat', { comment: 'Cheer100 がんばれ' }],
+    ['chat', { comment: 'Cheer0 x' }],
+    subscribed,
+    subscribed,
+    subscribed,
+    subscribed,
+  ]);
+});
+
+test('a line counts once, however it is cut on the way', async () => {
+  const { events } = await connect();
+  await reading();
+  const bytes = Buffer.from(
+    `\r\nPING :x\r\n${cheer(mika, 5, '草')}\r\n\r\nNONSENSE\r\n@;=;:\r\n${say(mika, '終')}\r\n`,
+  );
+  for (let at = 0; at < bytes.length; at += 7) {
+    twitch.sendText(bytes.subarray(at, at + 7));
+    // In a packet of its own.
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+  await expect.poll(() => events.map(([name, { comment }]) => comment || name)).toEqual(['gift', 'Cheer5 草', '終']);
+  expect(twitch.heard.at(-1)).toBe('PONG :tmi.twitch.tv');
+});
+
+test('a dropped line is told after its last cheer, and one that we close says nothing', async () => {
+  const dropped = await connect();
+  await reading();
+  twitch.send(cheer(mika, 1));
+  twitch.drop();
+  await expect.poll(() => dropped.events.map(([name]) => name)).toEqual(['gift', 'chat', 'disconnected']);
+
+  const closed = await connect();
+  await reading();
+  twitch.send(cheer(mika, 2));
+  await closed.connection.disconnect();
+  await expect.poll(() => twitch.lines).toBe(0);
+  expect(closed.events).toEqual([]);
+});
+
+test('who isn’t let in is not told to come back', async () => {
+  twitch.letsIn = false;
+  const { events, told } = await connect();
+  await expect.poll(() => events.map(([name]) => name)).toEqual(['streamEnd', 'disconnected']);
+  expect(told.at(-1)).toContain('★匿名接続を拒否された');
+});
+
+test('names of channels are tidied, and one that fails to hear costs the others nothing', async () => {
+  const log = vi.fn();
+  const onEvent = vi.fn().mockImplementationOnce(() => {
+    throw new Error('full');
+  });
+  const callbacks = { onEvent, onError: vi.fn(), onClose: vi.fn(), log };
+  const reader = connectReader([' #Foo', '@practice ', '##a', '', 'x\r\nQUIT'], callbacks);
+  await reading();
+  await expect.poll(() => twitch.heard.length).toBe(6);
+  expect(twitch.heard).toEqual([
+    'CAP REQ :twitch.tv/tags twitch.tv/commands',
+    'PASS TRUNDLEBAX',
+    `NICK ${reader.nick}`,
+    'JOIN #foo',
+    'JOIN #practice',
+    'JOIN ##a',
+  ]);
+  twitch.send(cheer(mika, 1));
+  await expect.poll(() => onEvent).toHaveBeenCalledTimes(2);
+  expect(log.mock.calls.at(-1)).toEqual(['[twitch] 受け手で例外: full']);
+  reader.disconnect();
+  expect(() => connectReader([' ', '#'], callbacks)).toThrow('Twitch: チャンネルが空です');
+});

@@ -1,0 +1,99 @@
+import net from 'node:net';
+import { errorText } from '../../lib/guard.ts';
+import type { LiveEvent } from '../live-reader.ts';
+import { eventsOf, parseLine, SERVER_NAME } from './messages.ts';
+
+export interface TwitchCallbacks {
+  onEvent(event: LiveEvent): void;
+  onError(error: Error): void;
+  /** The line has closed, with or without an error before. The reader doesn't open another. */
+  onClose(): void;
+  log(line: string): void;
+}
+
+export interface TwitchReader {
+  /** Under which the server knows us. */
+  readonly nick: string;
+  readonly channels: readonly string[];
+  /** After this, no callback is called. */
+  disconnect(): void;
+}
+
+const HOST = 'irc.chat.twitch.tv';
+const PORT = 6667;
+/** Without them the server sends neither bits nor subscriptions. */
+const CAPABILITIES = 'twitch.tv/tags twitch.tv/commands';
+/** A line that is dead without a word is noticed only by asking. */
+const KEEP_ALIVE_MS = 60_000;
+
+/** What `onError` gets when Twitch doesn't let us read without an account. */
+export const ANON_REJECTED = 'TWITCH_ANON_REJECTED';
+
+/**
+ * Reads the public chat of channels as anybody may, without an account. `channels`: their names, with or without a "#" or
+ * "@" before them. Returns at once; the line opens afterwards.
+ */
+export function connect(
+  channels: string | readonly string[],
+  { onEvent, onError, onClose, log }: TwitchCallbacks,
+): TwitchReader {
+  const names = [channels]
+    .flat()
+    .map((name) => name.trim().toLowerCase().replace(/^[#@]/, ''))
+    // With a line break in it, a name could bring commands of its own.
+    .filter((name) => /^\S+$/.test(name));
+  if (names.length === 0) throw new Error('Twitch: チャンネルが空です');
+
+  // The server drops one of two lines that have the same.
+  const nick = `justinfan${10_000 + Math.floor(Math.random() * 89_999)}`;
+  const socket = net.connect({ host: HOST, port: PORT }).setEncoding('utf8').setKeepAlive(true, KEEP_ALIVE_MS);
+  let isClosed = false;
+  let unfinished = '';
+
+  const send = (...lines: string[]) => socket.write(lines.map((line) => `${line}\r\n`).join(''));
+
+  function read(line: string) {
+    if (line.startsWith('PING')) {
+      send(`PONG :${SERVER_NAME}`);
+      return;
+    }
+    const parsed = parseLine(line);
+    if (parsed.command === 'NOTICE' && /Login authentication failed|Improperly formatted auth/i.test(parsed.params)) {
+      log(`[twitch] ★匿名接続を拒否された（justinfan が塞がれた可能性）: ${parsed.params}`);
+      onError(new Error(ANON_REJECTED));
+    }
+    for (const event of eventsOf(parsed)) {
+      try {
+        onEvent(event);
+      } catch (error) {
+        log(`[twitch] 受け手で例外: ${errorText(error)}`);
+      }
+    }
+  }
+
+  socket.on('connect', () => {
+    // The password can be anything.
+    send(`CAP REQ :${CAPABILITIES}`, 'PASS TRUNDLEBAX', `NICK ${nick}`, ...names.map((name) => `JOIN #${name}`));
+    log(`[twitch] 匿名で接続: ${names.join(', ')}`);
+  });
+  socket.on('data', (text: string) => {
+    const lines = (unfinished + text).split('\r\n');
+    unfinished = lines.pop() ?? '';
+    for (const line of lines) if (!isClosed) read(line);
+  });
+  socket.on('error', (error) => {
+    if (!isClosed) onError(error);
+  });
+  socket.on('close', () => {
+    if (!isClosed) onClose();
+  });
+
+  return {
+    nick,
+    channels: names,
+    disconnect() {
+      isClosed = true;
+      socket.destroy();
+    },
+  };
+}

@@ -1,0 +1,205 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { leadHosts } from '../../../../practice/preload.ts';
+import { type ChatItem, type PracticeYoutube, startPracticeYoutube } from '../../../../practice/youtube.ts';
+import { becomeMember, give, giveMemberships, say, superChat } from '../../../../practice/youtube-items.ts';
+import { shortenPauses } from '../../../../test/short-pauses.ts';
+import type { LiveEvent, ReaderHandle } from '../live-reader.ts';
+import { chatReader } from './chat-reader.ts';
+import type { YouTubeGiftCatalog } from './gifts/gift-catalog.ts';
+import { createYouTubeConnection } from './index.ts';
+
+const MIKA = { id: 'UC-mika', name: 'ミカ' };
+let youtube: PracticeYoutube;
+let pauses: number[];
+let reader: ReaderHandle;
+let events: LiveEvent[];
+const callbacks = { onEvent: vi.fn(), onStreamEnd: vi.fn(), onDisconnected: vi.fn(), onError: vi.fn() };
+const gifts = { resolveJewels: () => null, imageOf: () => '', learn: vi.fn() };
+const catalog = gifts as unknown as YouTubeGiftCatalog;
+const onUnknownGift = vi.fn();
+const onLog = vi.fn();
+
+// One for all tests: `fetch` keeps its connections, and would ask one that is gone.
+beforeAll(async () => {
+  youtube = await startPracticeYoutube();
+  leadHosts(youtube.hosts);
+});
+afterAll(() => youtube.close());
+
+/** On a busy machine it takes longer than usual. */
+const soon = (check: () => void) => vi.waitFor(check, 10_000);
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.spyOn(console, 'log').mockReturnValue();
+  youtube.startStream();
+  youtube.requests.length = 0;
+  pauses = shortenPauses('poll', 'turn');
+  events = [];
+  callbacks.onEvent.mockImplementation((event) => events.push(event));
+  reader = create(youtube.profile.youtubeChannelId);
+});
+afterEach(() => {
+  reader.disconnect();
+  vi.restoreAllMocks();
+});
+
+function create(target: string, options: { pollMs?: number; videoIdHint?: string } = {}) {
+  return chatReader.create(target, { gifts: catalog, onLog, onUnknownGift, ...options }, callbacks);
+}
+
+const readings = (name = 'live_chat') => youtube.requests.filter(({ path }) => path.includes(`/v1/${name}`)).length;
+/** After so many more answers nothing that was sent before is still on its way. */
+async function readingsPass(count = 3) {
+  const enough = readings() + count;
+  await soon(() => expect(readings()).toBeGreaterThanOrEqual(enough));
+}
+
+test('what was said before the connect stays unheard, and everything after it counts once, whatever breaks', async () => {
+  youtube.send(say(MIKA, 'old'), superChat(MIKA, '$100.00'));
+  youtube.faults.push('cut');
+  await reader.connect();
+  expect(reader.getVideoId()).toBe(youtube.videoId);
+  // The first answer that arrives is the one that is dropped.
+  await readingsPass();
+
+  for (let round = 1; round <= 5; round++) {
+    youtube.send(superChat(MIKA, `$${round}.00`), say(MIKA, `round ${round}`));
+    youtube.faults.push('cut', 500);
+    await readingsPass(4);
+  }
+  expect(events.flatMap((event) => (event.kind === 'gift' ? event.amountText : []))).toEqual([
+    '$1.00',
+    '$2.00',
+    '$3.00',
+    '$4.00',
+    '$5.00',
+  ]);
+  expect(events).toHaveLength(10);
+  expect(callbacks.onError).toHaveBeenCalledTimes(11);
+  expect(callbacks.onError).toHaveBeenCalledWith(expect.objectContaining({ message: 'HTTP 500' }));
+
+  youtube.endStream();
+  await soon(() => expect(callbacks.onStreamEnd).toHaveBeenCalledOnce());
+  const asked = youtube.requests.length;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(youtube.requests).toHaveLength(asked);
+});
+
+test('an answer that comes again, and a listener that fails, change nothing', async () => {
+  await reader.connect();
+  callbacks.onEvent.mockImplementationOnce(() => {
+    throw new Error('broken');
+  });
+  const chat = superChat(MIKA, '￥500');
+  const odd: ChatItem[] = [
+    { constructor: {} },
+    { somethingNew: { id: 'x' } },
+    {},
+    { liveChatMembershipItemRenderer: [] },
+  ];
+  youtube.send(say(MIKA, 'lost'), chat, ...odd, chat, becomeMember(MIKA), giveMemberships(MIKA, 5));
+  await readingsPass();
+  expect(events.map(({ kind }) => kind)).toEqual(['gift', 'subscribe', 'subscribe']);
+});
+
+test('a refusal makes it wait longer once, and the pause is never under a second', async () => {
+  youtube.faults.push(429);
+  await reader.connect();
+  await readingsPass();
+  expect(pauses.filter((ms) => ms !== 5000).slice(0, 2)).toEqual([8000, 2000]);
+  expect(onLog.mock.calls).toEqual([['⚠️ YouTube から一時的に制限されました。少し間隔を空けて続けます。']]);
+
+  reader.disconnect();
+  pauses.length = 0;
+  reader = create(youtube.profile.youtubeChannelId, { pollMs: 500 });
+  await reader.connect();
+  expect(pauses[0]).toBe(1000);
+});
+
+test('a gift that nobody has a price for is reported once, and still counts each time', async () => {
+  await reader.connect();
+  const rocket = { name: 'Rocket', picture: 'https://pictures/assets/Rocket_2.png' };
+  youtube.send(give(MIKA, rocket), give(MIKA, rocket, 2), give(MIKA, { name: 'Heart', jewels: 10 }));
+  await soon(() => expect(events).toHaveLength(3));
+  expect(events.map((event) => event.kind === 'gift' && [event.unknownGift, event.count, event.coins])).toEqual([
+    [true, 1, 0],
+    [true, 2, 0],
+    [false, 1, 10],
+  ]);
+  expect(gifts.learn.mock.calls).toEqual([['Rocket', 'rocket_2', rocket.picture]]);
+  expect(onUnknownGift.mock.calls).toEqual(gifts.learn.mock.calls);
+  expect(onLog).toHaveBeenCalledOnce();
+});
+
+test('likes count by how many there are more, and their failures never stop the chat', async () => {
+  await reader.connect();
+  const likes = () => events.flatMap((event) => (event.kind === 'like' ? [[event.count, event.total]] : []));
+  const likesPass = async () => {
+    const enough = readings('player') + 2;
+    await soon(() => expect(readings('player')).toBeGreaterThanOrEqual(enough));
+  };
+  await likesPass();
+  for (const total of [828, 800, 810]) {
+    youtube.likes = total;
+    await likesPass();
+  }
+  expect(likes()).toEqual([
+    [48, 828],
+    [10, 810],
+  ]);
+
+  const pages = () => youtube.requests.filter(({ path }) => path === '/watch').length;
+  pauses.length = 0;
+  youtube.likeFaults.push(500, 500, 500, 500);
+  await soon(() => expect(youtube.likeFaults).toEqual([]));
+  youtube.likes = 811;
+  await soon(() => expect(likes().at(-1)).toEqual([1, 811]));
+  expect(onLog.mock.calls).toEqual([[expect.stringContaining('⚠️ いいねの数を取れませんでした。')]]);
+  expect(pauses.filter((ms) => ms === 20_000)).toHaveLength(2);
+  expect(pages()).toBe(3);
+});
+
+test('a channel that is not on air, or does not exist, is no live', async () => {
+  youtube.live = false;
+  await expect(reader.connect()).rejects.toMatchObject({ code: 'NO_LIVE' });
+  youtube.live = true;
+  await expect(create('UC0000000000000000000000').connect()).rejects.toMatchObject({ code: 'NO_LIVE' });
+
+  reader = create('UC0000000000000000000000', { videoIdHint: youtube.videoId });
+  await reader.connect();
+  expect(reader.getRoomId()).toBe(youtube.videoId);
+});
+
+test('who disconnects while it connects, or while it reads, hears nothing more', async () => {
+  const connecting = reader.connect();
+  reader.disconnect();
+  await connecting;
+  // Its first answer would be told of.
+  expect(console.log).not.toHaveBeenCalled();
+
+  reader = create(youtube.profile.youtubeChannelId);
+  await reader.connect();
+  callbacks.onEvent.mockImplementation((event) => {
+    events.push(event);
+    reader.disconnect();
+  });
+  youtube.send(say(MIKA, 'one'), say(MIKA, 'two'));
+  await soon(() => expect(events).toHaveLength(1));
+  const asked = readings();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([events.length, readings()]).toEqual([1, asked]);
+});
+
+test('a live that ends while it is being connected is told of as soon as somebody listens', async () => {
+  const connection = createYouTubeConnection(youtube.profile.youtubeChannelId, { gifts: catalog });
+  expect(await connection.fetchIsLive()).toBeNull();
+  youtube.faults.push(404);
+  await connection.connect();
+  await new Promise((resolve) => connection.on('streamEnd', resolve));
+  expect(await connection.fetchIsLive()).toBe(false);
+
+  expect(() => createYouTubeConnection('https://youtu.be/abcdefghijk', { gifts: catalog })).toThrow(
+    '配信のURLは使えません',
+  );
+});

@@ -1,0 +1,104 @@
+import { textOf } from '../../../rules/text.ts';
+import { asList, asRecord, isRecord, numberOr } from '../../../rules/values.ts';
+import { HttpRefusal } from '../../lib/ask-web.ts';
+import { errorText } from '../../lib/guard.ts';
+import type { GiftEvent, LiveReader } from '../live-reader.ts';
+import { NAMELESS_GIFT, toCommonEvent } from './chat-items.ts';
+import { createLikeWatcher } from './like-watcher.ts';
+import { findLiveChat, type LiveChat } from './live-chat.ts';
+import { type ChatItem, pollChat, type Reading } from './poll-chat.ts';
+import type { YouTubeReaderOptions } from './reader-options.ts';
+import { fetchData } from './web.ts';
+
+const WAIT_MS = 2000;
+const LEAST_WAIT_MS = 1000;
+
+/** Reads the live chat as YouTube's own chat window does: with no key, no login and no daily limit. */
+export const chatReader: LiveReader<YouTubeReaderOptions> = {
+  needsApiKey: false,
+  label: '標準（速い・鍵なしで使える）',
+
+  create(target, { gifts, onLog, onUnknownGift, pollMs, videoIdHint = '' }, callbacks) {
+    const { onEvent } = callbacks;
+    const wait = Math.max(LEAST_WAIT_MS, numberOr(pollMs, 0) || WAIT_MS);
+    const unpriced = new Set<string>();
+    let chat: LiveChat;
+    const warn = (line: string) => onLog?.(`⚠️ ${line}`);
+
+    async function read(signal: AbortSignal): Promise<Reading> {
+      const { continuation } = chat;
+      let answer: string;
+      try {
+        answer = await fetchData('live_chat/get_live_chat', chat, { continuation }, signal);
+      } catch (error) {
+        const status = error instanceof HttpRefusal ? error.status : 0;
+        if (status === 404 || status === 403) return 'streamEnd';
+        if (status !== 429) throw error;
+        warn('YouTube から一時的に制限されました。少し間隔を空けて続けます。');
+        return { pause: 4 * wait };
+      }
+      const { liveChatContinuation: news } = asRecord(asRecord(JSON.parse(answer)).continuationContents);
+      if (!isRecord(news)) return 'streamEnd';
+      chat.continuation = nextPlace(news.continuations) || continuation;
+      const items = asList(news.actions).flatMap((action) => asRecord(asRecord(action).addChatItemAction).item ?? []);
+      return { items: items.map(chatItem), pause: wait };
+    }
+
+    const chatItem = (item: unknown): ChatItem => ({
+      id: textOf(asRecord(Object.values(asRecord(item))[0]).id ?? ''),
+      toEvent: () => toCommonEvent(item, gifts),
+    });
+
+    function reportUnpriced({ giftName, giftAsset = '', giftImgRaw = '' }: GiftEvent) {
+      if (giftName === NAMELESS_GIFT || unpriced.has(giftName)) return;
+      unpriced.add(giftName);
+      console.log(`[youtube-innertube] 名簿に無いギフト: ${giftName}`);
+      void gifts.learn(giftName, giftAsset, giftImgRaw);
+      const effect = '名前で発動する演出は動きます（次回からギフト一覧にも出ます）が、コイン数での発動は効きません。';
+      warn(`値段の分からないギフト「${giftName}」が来ました。${effect}`);
+      onUnknownGift?.(giftName, giftAsset, giftImgRaw);
+    }
+
+    function watchLikes(videoId: string, signal: AbortSignal) {
+      const likes = createLikeWatcher(videoId, {
+        onLike(event) {
+          try {
+            onEvent(event);
+          } catch {}
+        },
+        onError(error) {
+          const effect = 'ギフトやコメントは動きますが、いいねでの発動は効きません';
+          warn(`いいねの数を取れませんでした。${effect}（${errorText(error)}）`);
+        },
+      });
+      likes.start();
+      signal.addEventListener('abort', () => likes.stop());
+    }
+
+    const source = {
+      name: 'youtube-innertube',
+      wait,
+      async find(signal: AbortSignal) {
+        chat = await findLiveChat(target, videoIdHint, signal);
+        return chat.videoId;
+      },
+      read,
+      begun: watchLikes,
+    };
+    return pollChat(source, {
+      ...callbacks,
+      onEvent(event) {
+        onEvent(event);
+        if (event.kind === 'gift' && event.unknownGift) reportUnpriced(event);
+      },
+    });
+  },
+};
+
+/** Where the next reading begins; empty when the answer doesn't say. */
+function nextPlace(continuations: unknown): string {
+  const [next] = asList(continuations);
+  const { invalidationContinuationData, timedContinuationData, reloadContinuationData } = asRecord(next);
+  const { continuation } = asRecord(invalidationContinuationData ?? timedContinuationData ?? reloadContinuationData);
+  return typeof continuation === 'string' ? continuation : '';
+}

@@ -1,0 +1,66 @@
+import { fetchPage, READ_LANG, READ_REGION, valueIn, type WebKey, webKeyOf } from './web.ts';
+
+/** The chat of a broadcast that is on air. */
+export interface LiveChat extends WebKey {
+  videoId: string;
+  /** Where to go on reading. YouTube gives a new one with every answer. */
+  continuation: string;
+}
+
+/** The streamer can do something about it, so the text says what. */
+export class NoLive extends Error {
+  readonly code = 'NO_LIVE';
+  constructor(cause?: unknown) {
+    super('まだ配信が見つかりません。配信を開始してから少し時間を置いて、もう一度お試しください。', { cause });
+  }
+}
+
+/** `target`: a channel id, or a handle with its "@". `videoIdHint`: a video to try first. */
+export async function findLiveChat(target: string, videoIdHint: string, signal: AbortSignal): Promise<LiveChat> {
+  const pages: string[] = [];
+  if (videoIdHint) pages.push(`/watch?v=${encodeURIComponent(videoIdHint)}`);
+  if (target) pages.push(`/${target.startsWith('@') ? '' : 'channel/'}${encodeURIComponent(target)}/live`);
+  let failure: unknown;
+  for (const page of pages) {
+    try {
+      const chat = await openChat(page, signal);
+      if (chat) return chat;
+    } catch (error) {
+      failure = error;
+    }
+  }
+  throw new NoLive(failure);
+}
+
+/**
+ * Null unless the page's own video is on air. A channel that isn't live shows its waiting room or its last broadcast,
+ * beside other channels' videos that may well be live.
+ */
+async function openChat(path: string, signal: AbortSignal): Promise<LiveChat | null> {
+  const details = videoDetails(await fetchPage(path, signal));
+  const videoId = valueIn(details, 'videoId', '[\\w-]{11}');
+  const isLive = /"isLive"\s*:\s*(true|false)/.exec(details)?.[1] === 'true';
+  if (!videoId || !isLive) return null;
+
+  const chatPath = `/live_chat?is_popout=1&v=${videoId}&hl=${READ_LANG}&gl=${READ_REGION}`;
+  const page = await fetchPage(chatPath, signal);
+  const chat = { videoId, ...webKeyOf(page), continuation: valueIn(page, 'continuation', '[^"]{10,}') };
+  return chat.key && chat.continuation ? chat : null;
+}
+
+/** The record of this name as text. The page around it is no JSON, and what it says of other videos must stay out. */
+function videoDetails(page: string): string {
+  const name = page.indexOf('"videoDetails"');
+  const start = name < 0 ? -1 : page.indexOf('{', name);
+  if (start < 0) return '';
+  let depth = 0;
+  let isText = false;
+  for (let at = start; at < page.length; at++) {
+    const char = page[at];
+    if (char === '"') isText = !isText;
+    else if (isText && char === '\\') at++;
+    else if (!isText && char === '{') depth++;
+    else if (!isText && char === '}' && --depth === 0) return page.slice(start, at + 1);
+  }
+  return '';
+}

@@ -1,0 +1,21 @@
+import type { YouTubeGiftCatalog } from './gifts/gift-catalog.ts';
+
+/** Each reader takes what it needs. */
+export interface YouTubeReaderOptions {
+  gifts: YouTubeGiftCatalog;
+  /** A video to try before the channel's own page. */
+  videoIdHint?: string;
+
+  // Only the chat reader's.
+  /** The pause between two readings. */
+  pollMs?: number;
+  /** Takes lines for the streamer. */
+  onLog?(line: string): void;
+  /** Once for each gift that nobody knows the price of. */
+  onUnknownGift?(name: string, assetKey: string, image: string): void;
+
+  // Only the Data API reader's.
+  apiKey?: string;
+  /** The name of one of the `INTERVALS`. */
+  pollInterval?: string;
+}

@@ -1,0 +1,95 @@
+import { join } from 'node:path';
+import { io } from 'socket.io-client';
+import { afterEach, expect, test, vi } from 'vitest';
+import { startPracticeDownloads } from '../practice/minecraft/downloads.ts';
+import { practiceJava } from '../practice/minecraft/java.ts';
+import { makeWorld, readWorld } from '../practice/minecraft/world.ts';
+import { environmentFor } from '../practice/preload.ts';
+import { ownAddress } from '../practice/rcon.ts';
+import { startPracticeSite } from '../practice/site.ts';
+import { cleanUp, startTestServer, testFolder } from './server.ts';
+
+const open: { close(): unknown }[] = [];
+afterEach(async () => {
+  await cleanUp();
+  for (const one of open.splice(0)) await one.close();
+});
+
+test('a new streamer presses start, and gifts reach the game; reset, import and the end keep the worlds', async () => {
+  const site = await startPracticeSite({ token: 'test-token' });
+  const downloads = await startPracticeDownloads();
+  const env = { ...environmentFor(downloads.hosts), JRE_PATH: practiceJava(), RCON_HOST: ownAddress() };
+  const server = await startTestServer({ env: { ...env, QVR_SITE_URL: site.url } });
+  const signIn = await fetch(server.url);
+  const cookie = signIn.headers.get('set-cookie')?.split(';')[0] ?? '';
+  const page = io(server.url, { extraHeaders: { cookie }, transports: ['websocket'] });
+  open.push(page, site, downloads);
+
+  /** What the page hears of the game servers. */
+  let heard: [event: string, news: Record<string, unknown>][] = [];
+  page.onAny((event: string, news) => event.startsWith('mc') && heard.push([event, news]));
+  const hears = (event: string, news: object) =>
+    vi.waitFor(() => expect(heard).toContainEqual([event, expect.objectContaining(news)]), 20_000);
+  const ask = async (path: string, body?: object): Promise<[status: number, answer: unknown]> => {
+    const headers = { cookie, 'content-type': 'application/json' };
+    const request = body ? { method: 'POST', headers, body: JSON.stringify(body) } : { headers };
+    const response = await fetch(`${server.url}/api/${path}`, request);
+    return [response.status, await response.json()];
+  };
+  const press = (button: string, order: object) => {
+    heard = [];
+    return ask(`mc-server/${button}`, order);
+  };
+  const accepted = [200, { success: true }];
+  const running = (setId: number) => hears('mcStatus', { setId, status: 'running' });
+  const worldOf = (setId: number) => readWorld(join(server.userData, 'servers', String(setId), 'world'));
+
+  const [first, second] = await vi.waitFor(async () => {
+    const [, sets] = (await ask('mc-server/sets')) as [number, { setId: number }[]];
+    expect(sets).toHaveLength(2);
+    return sets.map(({ setId }) => setId) as [number, number];
+  }, 10_000);
+
+  const names = 'TikTok IDとMinecraft IDを入力してください（右上のアイコンから設定できます）';
+  expect(await press('start', { setId: first })).toEqual([400, { error: names }]);
+  await ask('streamer/profile', { tiktokId: 'alice', minecraftUsername: 'Alice' });
+  expect(await press('start', { setId: first })).toEqual([200, { success: true, autoDownload: true }]);
+  await running(first);
+  await hears('mcServerLog', { msg: expect.stringContaining('🎮 op Alice') });
+  expect(await ask('control/test-send', { kind: 'follow', setId: first })).toEqual(accepted);
+  await hears('mcServerLog', { msg: expect.stringContaining('🎮 asplayer Alice ') });
+  // From the first press to the game, the start button never comes back.
+  const states = heard.filter(([event]) => event === 'mcStatus').map(([, { status }]) => status);
+  expect([...new Set(states)]).toEqual(['starting', 'downloading', 'running']);
+
+  expect(await press('start', { setId: first })).toEqual(accepted);
+  const already = '❌ サーバー起動エラー: サーバーはすでに起動中またはダウンロード中です';
+  await hears('mcServerError', { setId: first, message: already });
+
+  // A world that the streamer brings along, for the other set. One server makes way for the other.
+  const worldPath = join(testFolder(), 'castle');
+  const castle = makeWorld(worldPath);
+  expect(await press('import-world', { setId: second, worldPath })).toEqual(accepted);
+  await press('start', { setId: second });
+  await running(second);
+  expect(worldOf(first)).toMatchObject({ saves: 1 });
+  const stopped = 'サーバーが停止中でないとインポートできません';
+  expect(await press('import-world', { setId: second, worldPath })).toEqual([400, { error: stopped }]);
+  expect(worldOf(second)).toEqual(castle);
+
+  // Stopped before there was a process: no failure, and nothing starts after all.
+  await press('start', { setId: first, force: true });
+  await hears('mcStatus', { setId: first, status: 'starting' });
+  expect(await ask('mc-server/stop', { setId: first })).toEqual(accepted);
+  await hears('mcStatus', { setId: first, status: 'stopped' });
+  expect(heard.filter(([event]) => event === 'mcServerError')).toEqual([]);
+
+  expect(await press('reset', { setId: second })).toEqual(accepted);
+  await hears('mcStatus', { setId: second, status: 'stopped' });
+  await running(second);
+  expect(worldOf(second)?.id).not.toBe(castle.id);
+
+  // The streamer closes the program.
+  expect(await server.stop()).toBe(0);
+  expect(worldOf(second)).toMatchObject({ saves: 1 });
+});
