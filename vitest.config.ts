@@ -1,10 +1,26 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
   test: {
-    include: ['{src,practice,test}/**/*.test.ts'],
-    testTimeout: 20_000,
-    hookTimeout: 30_000,
     expect: { poll: { timeout: 10_000 } },
+    hookTimeout: 60_000,
+    projects: [
+      {
+        extends: true,
+        test: { name: 'units', include: ['{src,practice}/**/*.test.ts'], testTimeout: 20_000 },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'program',
+          include: ['test/**/*.test.ts'],
+          testTimeout: 60_000,
+          // Each has servers and browsers of its own, which keep several cores busy.
+          maxWorkers: Math.ceil(availableParallelism() / 2),
+          sequence: { groupOrder: 1 },
+        },
+      },
+    ],
   },
 });

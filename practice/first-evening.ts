@@ -27,7 +27,7 @@ export function firstEvening(data: StreamerData): void {
   data.saveAccount('account_ranking', {
     gift: { rankTitle: '今夜のヒーロー', rankCount: 5, rankLayout: 'podium' },
     like: { rankTitle: 'いいね職人', rankCount: 3 },
-    comment: { rankEnabled: false },
+    comment: { rankTitle: 'おしゃべり隊長', rankCount: 4, rankLayout: 'slim' },
   });
   data.effects.push({
     id: 1,

@@ -13,18 +13,18 @@ import express from 'express';
 import { Server } from 'socket.io';
 import { bundle, pageFiles } from '../scripts/build-pages.ts';
 import { normalizeRankBlock } from '../src/rules/account-overlay.ts';
-import type { LocalOverlayPayload, RankingMetric, RankingViewer } from '../src/rules/overlay-payload.ts';
+import {
+  type LocalOverlayPayload,
+  type RankingMetric,
+  type RankingViewer,
+  TOTAL_OF,
+} from '../src/rules/overlay-payload.ts';
 import { normalizeSetSettings, RANKING, SPEC } from '../src/rules/overlay-settings.ts';
 import { asRecord } from '../src/rules/values.ts';
 import { fillOverlayPage, overlayPageFile } from '../src/server/overlay/overlay-page.ts';
 import { SAMPLE_ITEM_KEYS, SAMPLE_ROULETTE, sampleActions, sampleViewers } from './overlays/samples.ts';
 
 const ROOT = join(import.meta.dirname, '..');
-const METRICS: Record<RankingMetric, keyof RankingViewer> = {
-  gift: 'giftTotal',
-  like: 'likeTotal',
-  comment: 'commentTotal',
-};
 
 export interface OverlayPractice {
   url: string;
@@ -77,8 +77,7 @@ export async function startOverlayPractice(port = 0): Promise<OverlayPractice> {
   }
 
   function ranked(metric: RankingMetric): RankingViewer[] {
-    const key = METRICS[metric];
-    return viewers.toSorted((a, b) => Number(b[key]) - Number(a[key]));
+    return viewers.toSorted((a, b) => b[TOTAL_OF[metric]] - a[TOTAL_OF[metric]]);
   }
 
   const landings = new EventEmitter();

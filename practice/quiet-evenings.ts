@@ -8,11 +8,14 @@ import { type PracticeYoutube, startPracticeYoutube } from './youtube.ts';
 import * as youtube from './youtube-items.ts';
 
 const MOMENT_MS = 1000;
-const NAMES = ['Yuki_77', 'harupon', 'onigiri_samurai', 'PenguinTaro', 'midnightFM', 'tsukimi', 'katame', 'gaooo'];
+// Nobody is on two sites: in the rankings it would look like a viewer who is counted twice.
+const ON_YOUTUBE = ['Yuki_77', 'PenguinTaro', 'midnightFM', 'しおさい', 'tabi_neko'];
+const ON_KICK = ['harupon', 'katame', 'gaooo', 'yoru_no_tami'];
+const ON_TWITCH = ['onigiri_samurai', 'tsukimi', 'RetroMaru', 'nagareboshi'];
 
 export async function startYoutubeEvening(): Promise<PracticeYoutube> {
   const live = await startPracticeYoutube();
-  const viewers = NAMES.map((name, index) => ({ id: `UC-viewer${index}`, name }));
+  const viewers = ON_YOUTUBE.map((name, index) => ({ id: `UC-viewer${index}`, name }));
   const gifts = YOUTUBE_GIFTS.map((gift) => ({ ...gift, picture: live.url + picturePath(gift.picture) }));
   play(live, [
     [0.4, () => live.send(youtube.say(oneOf(viewers), oneOf(COMMENTS)))],
@@ -27,7 +30,7 @@ export async function startYoutubeEvening(): Promise<PracticeYoutube> {
 
 export async function startKickEvening(): Promise<kick.PracticeKick> {
   const live = await kick.startPracticeKick();
-  const viewers = NAMES.map((name, index) => ({ id: 100 + index, name }));
+  const viewers = ON_KICK.map((name, index) => ({ id: 100 + index, name }));
   play(live, [
     [0.4, () => live.send(kick.say(oneOf(viewers), oneOf(COMMENTS)))],
     [0.1, () => live.send(kick.give(oneOf(viewers), oneOf(GIFTS.slice(0, 6))))],
@@ -39,7 +42,7 @@ export async function startKickEvening(): Promise<kick.PracticeKick> {
 
 export async function startTwitchEvening(): Promise<twitch.PracticeTwitch> {
   const live = await twitch.startPracticeTwitch();
-  const viewers = NAMES.map((name, index) => ({ id: String(200 + index), login: name.toLowerCase(), name }));
+  const viewers = ON_TWITCH.map((name, index) => ({ id: String(200 + index), login: name.toLowerCase(), name }));
   play(live, [
     [0.4, () => live.send(twitch.say(oneOf(viewers), oneOf(COMMENTS)))],
     [0.1, () => live.send(twitch.cheer(oneOf(viewers), oneOf([1, 10, 50, 100, 300, 1000]), oneOf(COMMENTS)))],

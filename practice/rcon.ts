@@ -101,7 +101,7 @@ export async function startPracticeRcon(options: PracticeRconOptions = {}): Prom
         socket.write(packet(-1, COMMAND, ''));
       } else {
         rcon.commands.push(text);
-        print(`🎮 ${text}`);
+        print(`🎮 ${asRead(text)}`);
         const reply = text === 'list' ? listReply(players) : answer(text);
         if (reply === null || rcon.silent) return;
         let sent = 0;
@@ -127,6 +127,13 @@ function packet(id: number, type: number, text: string): Buffer {
   bytes.writeInt32LE(type, 8);
   body.copy(bytes, 12);
   return bytes;
+}
+
+/** A text for the players as they read it, without the JSON around it. */
+function asRead(command: string): string {
+  const [, order, json] = /^((?:tellraw|title) [^[{]*)(.*"text".*)$/.exec(command) ?? [];
+  if (!order || !json) return command;
+  return order + Array.from(json.matchAll(/"text":"((?:[^"\\]|\\.)*)"/g), ([, text]) => text).join('');
 }
 
 function listReply(players: string[]): string {

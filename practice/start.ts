@@ -23,7 +23,11 @@ site.data.saveAccount('profile', { ...names, ...youtube.profile, ...kick.profile
 
 // On Windows the program runs the real Minecraft server, with the machine's own Java.
 const downloads = process.platform === 'win32' ? null : await startPracticeDownloads();
-if (downloads) process.env.PATH = dirname(practiceJava()) + delimiter + process.env.PATH;
+if (downloads) {
+  process.env.PATH = dirname(practiceJava()) + delimiter + process.env.PATH;
+  // Only on Windows does the next start find a game that has outlived the program, and free its port.
+  process.env.PRACTICE_GAME_ENDS = 'with the program';
+}
 
 const hosts = { ...tiktok.hosts, ...youtube.hosts, ...kick.hosts, ...twitch.hosts, ...downloads?.hosts };
 Object.assign(process.env, environmentFor(hosts), { QVR_SITE_URL: site.url });

@@ -70,19 +70,22 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   const worldPath = join(testFolder(), 'castle');
   const castle = makeWorld(worldPath);
   expect(await press('import-world', { setId: second, worldPath })).toEqual(accepted);
+  await press('download', { setId: second });
+  await hears('mcStatus', { setId: second, status: 'stopped' });
+  // Stopped before there is a process: no failure, and nothing starts after all.
+  downloads.answer('/v2/project/viaversion/version', 'never');
+  await press('start', { setId: second });
+  await hears('mcStatus', { setId: second, phase: 'プラグイン更新中…' });
+  expect(await ask('mc-server/stop', { setId: second })).toEqual(accepted);
+  await hears('mcStatus', { setId: second, status: 'stopped' });
+  expect(heard.some(([event]) => event === 'mcServerError')).toBe(false);
+  downloads.answer('/v2/project/viaversion/version', null);
   await press('start', { setId: second });
   await running(second);
   expect(worldOf(first)).toMatchObject({ saves: 1 });
   const stopped = 'サーバーが停止中でないとインポートできません';
   expect(await press('import-world', { setId: second, worldPath })).toEqual([400, { error: stopped }]);
   expect(worldOf(second)).toEqual(castle);
-
-  // Stopped before there was a process: no failure, and nothing starts after all.
-  await press('start', { setId: first, force: true });
-  await hears('mcStatus', { setId: first, status: 'starting' });
-  expect(await ask('mc-server/stop', { setId: first })).toEqual(accepted);
-  await hears('mcStatus', { setId: first, status: 'stopped' });
-  expect(heard.filter(([event]) => event === 'mcServerError')).toEqual([]);
 
   expect(await press('reset', { setId: second })).toEqual(accepted);
   await hears('mcStatus', { setId: second, status: 'stopped' });

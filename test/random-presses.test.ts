@@ -3,7 +3,7 @@
  * before a failure is printed. `RANDOM_PRESSES_SECONDS=600 npx vitest run test/random-presses.test.ts` runs it long.
  */
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync, readFileSync, readlinkSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
@@ -154,7 +154,7 @@ async function playRound() {
   }
 }
 
-test.runIf(existsSync('/proc/self/cwd'))(
+test(
   'no press costs a world, and one game runs at most',
   async () => {
     await startProgram();

@@ -95,6 +95,9 @@ test('a killed shell starts again at once; a killed server leaves the window, an
 
   process.kill(serverOf(program.process.pid), 'SIGKILL');
   await vi.waitFor(() => expect(existsSync(join(userData, 'last-crash.json'))).toBe(true), 10_000);
+  await page.evaluate('location.reload()');
+  await vi.waitFor(() => expect(program.output()).toContain('retry 2/5'), 10_000);
+  expect(await page.title()).toBe('Plumivo');
   await page.close();
   expect(await once(program.process, 'exit')).toEqual([0, null]);
   const next = await startTestServer({ userData });

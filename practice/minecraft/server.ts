@@ -10,6 +10,7 @@
  * - crash: ends in the middle of its start
  * - hang: says and hears nothing any more in the middle of its start, signals included
  * - never-ready: starts, but doesn't say so
+ * - old-world: says that it brings its world into a new form
  * - split: prints the line that says so in two pieces
  * - ignore-stop: doesn't obey `stop`
  * - silent: its remote console takes everything and answers nothing
@@ -98,13 +99,16 @@ await new Promise<void>((resolve) => {
 });
 
 const worldFolder = setting('level-name');
+if (words.includes('old-world')) print('[WorldFolderMigration] Migrating the world');
 const world = openWorld();
 enablePlugins();
 const rcon = await openConsole();
 
-createInterface({ input: process.stdin }).on('line', (line) => {
+const orders = createInterface({ input: process.stdin });
+orders.on('line', (line) => {
   if (line === 'stop' && !words.includes('ignore-stop')) stop(0);
 });
+if (process.env.PRACTICE_GAME_ENDS) orders.on('close', () => stop(0));
 process.on('SIGTERM', () => stop(143));
 process.on('SIGINT', () => stop(130));
 

@@ -7,6 +7,7 @@ import { showLive } from './control/live.ts';
 import { part } from './control/part.ts';
 
 const POLL_MS = 3000;
+const BURST_MS = 200;
 const TIME_LIMIT_MS = 20_000;
 
 const ask: typeof fetch = async (address, init) => {
@@ -82,13 +83,29 @@ function logLine(message: string, at: Date): HTMLElement {
   return line;
 }
 
+/** What the page shows of the server's state may be wrong while the server doesn't answer. */
+function showWhetherLost(isLost: boolean) {
+  part('lost').hidden = !isLost;
+  for (const id of ['controls', 'set-rules', 'game-state', 'game']) part(id).inert = isLost;
+}
+
+let look = () => {};
+socket.on('log', () => look());
+socket.on('disconnect', () => look());
+
 async function watchLog() {
-  try {
-    await showNewLines();
-    part('state').textContent = '';
-  } catch {
-    part('state').textContent = 'サーバーにつながりません';
+  for (;;) {
+    const news = new Promise<void>((resolve) => {
+      look = resolve;
+      setTimeout(resolve, POLL_MS);
+    });
+    await showNewLines().then(
+      () => showWhetherLost(false),
+      () => showWhetherLost(true),
+    );
+    await news;
+    // A gift brings several lines.
+    await new Promise((resolve) => setTimeout(resolve, BURST_MS));
   }
-  setTimeout(watchLog, POLL_MS);
 }
 watchLog();

@@ -73,6 +73,11 @@ export interface GiftMultiplier {
 export const RANKING_METRICS = ['gift', 'like', 'comment'] as const;
 export type RankingMetric = (typeof RANKING_METRICS)[number];
 
+/** What an address or a setting asks for. Gifts, unless it names another metric. */
+export function metricOf(value: unknown): RankingMetric {
+  return RANKING_METRICS.find((metric) => metric === value) ?? 'gift';
+}
+
 /** The leading viewers of each metric, highest first. */
 export type RankingViewers = Record<RankingMetric, RankingViewer[]>;
 export type RankingLooks = Readonly<Record<RankingMetric, RankBlock>>;
@@ -85,6 +90,9 @@ export interface RankingViewer {
   likeTotal: number;
   commentTotal: number;
 }
+
+/** What a viewer is ranked by. */
+export const TOTAL_OF = { gift: 'giftTotal', like: 'likeTotal', comment: 'commentTotal' } as const;
 
 const STORED_PICTURE = /^(?:[^/?#:]*\/)*oi\/([A-Za-z0-9._-]+)$/;
 

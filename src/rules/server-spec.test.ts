@@ -24,6 +24,7 @@ test('values are put into their range and form, or left out', () => {
   const cases: [given: object, kept: object][] = [
     [{ gamemode: ' Creative\n' }, { gamemode: 'creative' }],
     [{ gamemode: 1, difficulty: 'medium' }, {}],
+    [{ gamemode: { toString: 1 }, memoryMb: { toString: 1 } }, {}],
     [{ memoryMb: '2048' }, { memoryMb: 2048 }],
     [{ memoryMb: 500 }, { memoryMb: 1024 }],
     [{ memoryMb: 100_000 }, { memoryMb: 32_768 }],

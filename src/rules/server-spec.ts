@@ -1,4 +1,4 @@
-import { cutText } from './text.ts';
+import { cutText, textOf } from './text.ts';
 import { asRecord, clamp, isRecord, numberOr } from './values.ts';
 
 /** A set's Minecraft settings. Share codes and templates carry the same record, so its mixed names stay. */
@@ -51,7 +51,7 @@ const SPEC_PROP_NESTED: Readonly<Record<string, Rule>> = {
  */
 export function sanitizeServerSpec(rawSpec: unknown): ServerSpec | null {
   if (!isRecord(rawSpec)) return null;
-  const version = String(rawSpec.mc_version ?? '').trim() || DEFAULT_MC_VERSION;
+  const version = textOf(rawSpec.mc_version ?? '').trim() || DEFAULT_MC_VERSION;
   if (!_isVersionAllowed(version)) {
     const message = `Minecraftバージョン "${version}" は対応範囲外です（対応バージョン: 1.18〜1.21.x、または 26.1.2 以降）`;
     throw Object.assign(new Error(message), { status: 400 });
@@ -63,7 +63,7 @@ export function sanitizeServerSpec(rawSpec: unknown): ServerSpec | null {
   const difficulty = _normEnum(rawSpec.difficulty, SPEC_DIFFICULTIES);
   if (difficulty) spec.difficulty = difficulty;
   // An empty text would read as 0, and that as the least.
-  const memoryMb = String(rawSpec.memoryMb).trim() ? numberOr(rawSpec.memoryMb, null) : null;
+  const memoryMb = textOf(rawSpec.memoryMb).trim() ? numberOr(rawSpec.memoryMb, null) : null;
   if (memoryMb !== null) spec.memoryMb = clamp(Math.round(memoryMb), 1024, 32_768);
 
   const given = asRecord(rawSpec.properties);
@@ -103,12 +103,12 @@ function _normBool(value: unknown): string | undefined {
 }
 
 function _normInt(value: unknown, [min, max]: readonly [number, number]): string | undefined {
-  const number = Number.parseInt(String(value), 10);
+  const number = Number.parseInt(textOf(value), 10);
   return Number.isNaN(number) ? undefined : String(clamp(number, min, max));
 }
 
 function oneLine(value: unknown): string {
-  return String(value)
+  return textOf(value)
     .replace(/[\r\n]+/g, ' ')
     .trim();
 }

@@ -30,7 +30,7 @@ import { createEditorLog, mountEditorLog } from './log/editor-log.ts';
 import { createEmitters } from './log/emitters.ts';
 import { createHealth, HEALTH_SUMMARY_MS } from './log/health.ts';
 import { createSessionLog } from './log/session-log.ts';
-import { logCodeAge, logLastCrash, logListenFailure } from './log/start-notes.ts';
+import { endUnheard, logCodeAge, logLastCrash } from './log/start-notes.ts';
 import { watchGameServers } from './minecraft/events.ts';
 import { createServerFolders } from './minecraft/folder/index.ts';
 import { mountOwnPlugins } from './minecraft/folder/own-plugins-routes.ts';
@@ -41,6 +41,7 @@ import { createRcon } from './minecraft/rcon.ts';
 import { mountGameServers } from './minecraft/routes.ts';
 import { createSandpour, mountSandpour } from './minecraft/sandpour.ts';
 import { createMcServerPool } from './minecraft/servers/pool.ts';
+import { tidyServerFolders } from './minecraft/servers/server-files.ts';
 import { mountGameSettings } from './minecraft/settings-routes.ts';
 import { createImages } from './overlay/images.ts';
 import { createOverlayData } from './overlay/overlay-data.ts';
@@ -150,22 +151,21 @@ services.shutdown = createShutdown(services, {
 services.shell = createShellLink(services);
 
 const { HTTP_PORT, RCON_HOST } = services.config;
-await listenOnLoopback(server, HTTP_PORT).catch((error) => logListenFailure(services, error));
+await listenOnLoopback(server, HTTP_PORT).catch((error) => endUnheard(services, error));
 // What acts on its own begins only now: with the port taken, another server may be at work on the same live.
-if (server.listening) {
-  console.log(`http://localhost:${HTTP_PORT}`);
-  services.log.log('health', `起動 HTTP:${HTTP_PORT} RCON:${RCON_HOST}:25575`);
-  setInterval(() => services.health.emitHealthSummary(), HEALTH_SUMMARY_MS);
-  setInterval(() => services.overlayPush.schedulePush(), OVERLAY_RECHECK_MS);
-  setTimeout(() => services.connectionManager.restoreAppConnections(), RESTORE_DELAY_MS);
-  services.shell.send(READY);
-  void services.sitePull.syncPullOnce('startup');
-  void services.giftCatalog.refresh('startup');
-  // Nobody tells when a game server starts that isn't the program's own.
-  if (services.config.RCON_PASSWORD) {
-    guard(services.log, 'mc', () => {
-      services.player.syncPlayerResolverTarget();
-      services.player.resolveNow();
-    });
-  }
+guard(services.log, 'mc', () => tidyServerFolders(services));
+console.log(`http://localhost:${HTTP_PORT}`);
+services.log.log('health', `起動 HTTP:${HTTP_PORT} RCON:${RCON_HOST}:25575`);
+setInterval(() => services.health.emitHealthSummary(), HEALTH_SUMMARY_MS);
+setInterval(() => services.overlayPush.schedulePush(), OVERLAY_RECHECK_MS);
+setTimeout(() => services.connectionManager.restoreAppConnections(), RESTORE_DELAY_MS);
+services.shell.send(READY);
+void services.sitePull.syncPullOnce('startup');
+void services.giftCatalog.refresh('startup');
+// Nobody tells when a game server starts that isn't the program's own.
+if (services.config.RCON_PASSWORD) {
+  guard(services.log, 'mc', () => {
+    services.player.syncPlayerResolverTarget();
+    services.player.resolveNow();
+  });
 }

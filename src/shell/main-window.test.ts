@@ -1,16 +1,21 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { WindowOptions } from './desktop/desktop.ts';
-import { createMainWindow } from './main-window.ts';
+import { createMainWindow, type MainWindow } from './main-window.ts';
 
 const load = vi.fn();
 const openOutside = vi.fn();
+const onLost = vi.fn();
+const onNoWindow = vi.fn();
+let window: MainWindow;
 let page: WindowOptions;
+let isRestarting: boolean;
 
 beforeEach(async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
-  const window = createMainWindow({
+  isRestarting = false;
+  window = createMainWindow({
     desktop: {
       openWindow: async (options) => {
         page = options;
@@ -22,10 +27,11 @@ beforeEach(async () => {
     serverUrl: 'http://localhost:3000',
     programDir: '/program',
     trMain: () => 'Loading & more',
+    isRestarting: () => isRestarting,
     retryDelayMs: 1_000,
     onClosed() {},
-    onLost() {},
-    onNoWindow() {},
+    onLost,
+    onNoWindow,
   });
   window.show();
   expect(page.address).toMatch(/^file:.*\/views\/splash\.html\?msg=Loading\+%26\+more$/);
@@ -62,7 +68,8 @@ test('a page that asks for a new window gets the browser for web addresses and n
 test('five failed loads in a row are tried again, and five more after one that succeeds', async () => {
   for (const loads of [6, 11]) {
     for (let failures = 0; failures < 7; failures++) {
-      page.onLoadFailed('ERR_CONNECTION_REFUSED');
+      // The page that is there stays until the last try.
+      expect(page.onLoadFailed('ConnectionRefused')).toBe(failures < 5);
       await vi.advanceTimersByTimeAsync(1_000);
     }
     expect(load).toHaveBeenCalledTimes(loads);
@@ -71,4 +78,24 @@ test('five failed loads in a row are tried again, and five more after one that s
   page.onCrashed();
   await vi.advanceTimersByTimeAsync(1_000);
   expect(load).toHaveBeenCalledTimes(12);
+});
+
+test('while the server is replaced, the window keeps its page and waits for the next one', async () => {
+  isRestarting = true;
+  for (let failures = 0; failures < 7; failures++) expect(page.onLoadFailed('ConnectionRefused')).toBe(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(load).toHaveBeenCalledOnce();
+});
+
+test('a browser that cannot live here comes back only when the program is started again', async () => {
+  const first = page;
+  page.onLost();
+  expect(onNoWindow).toHaveBeenCalledOnce();
+  expect(page).toBe(first);
+
+  window.raise();
+  expect(page).not.toBe(first);
+  await vi.advanceTimersByTimeAsync(60_000);
+  page.onLost();
+  expect(onLost).toHaveBeenCalledOnce();
 });

@@ -11,6 +11,7 @@ export interface MainWindow {
    * page that was there before: that may have been the logout.
    */
   show(): void;
+  /** Also opens it when it couldn't be opened before. */
   raise(): void;
   /** Resolves when it has gone. */
   close(): Promise<void>;
@@ -22,6 +23,8 @@ interface MainWindowOptions {
   programDir: string;
   /** The splash page's message in the streamer's language. */
   trMain(text: string): string;
+  /** Whether the server is being replaced. The next one brings its own `show`. */
+  isRestarting(): boolean;
   retryDelayMs: number;
   onClosed(): void;
   /** It has gone though nobody closed it. */
@@ -31,6 +34,8 @@ interface MainWindowOptions {
 
 const MAX_RETRIES = 5;
 const CLOSE_LIMIT_MS = 3_000;
+/** A browser that ends sooner than this can't run here, and would come back for ever. */
+const SHORTEST_LIFE_MS = 15_000;
 
 export function createMainWindow(options: MainWindowOptions): MainWindow {
   const { desktop, serverUrl, retryDelayMs } = options;
@@ -38,6 +43,7 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
   /** Its events can come before the host hands it over. */
   let window: Promise<DesktopWindow> | null = null;
   let isOpen = false;
+  let isMissing = false;
   let gone = Promise.withResolvers<void>();
   let splashIsOver = false;
   let retries = 0;
@@ -51,6 +57,8 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
   function createWindow() {
     gone = Promise.withResolvers();
     splashIsOver = false;
+    isMissing = false;
+    const openedAt = Date.now();
     window = desktop.openWindow({
       address: splashAddress(),
       width: 1280,
@@ -65,14 +73,17 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
         if (!splashIsOver) loadWithRetry();
       },
       onLoadFailed,
-      onCrashed: () => onLoadFailed('the page has crashed'),
+      onCrashed() {
+        onLoadFailed('the page has crashed');
+      },
       onClosed() {
         forget();
         options.onClosed();
       },
       onLost() {
         forget();
-        options.onLost();
+        if (Date.now() - openedAt > SHORTEST_LIFE_MS) options.onLost();
+        else noWindow('ブラウザがすぐに終了しました');
       },
     });
     window.then(
@@ -81,9 +92,14 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
       },
       (error: Error) => {
         forget();
-        options.onNoWindow(error.message);
+        noWindow(error.message);
       },
     );
+  }
+
+  function noWindow(reason: string) {
+    isMissing = true;
+    options.onNoWindow(reason);
   }
 
   function forget() {
@@ -111,12 +127,18 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
     tell((window) => window.load(serverUrl));
   }
 
-  function onLoadFailed(reason: string) {
-    if (retries === MAX_RETRIES) return console.error('ページの読み込みに失敗しました:', reason);
+  /** Whether it will be loaded again. */
+  function onLoadFailed(reason: string): boolean {
+    if (options.isRestarting()) return true;
+    if (retries === MAX_RETRIES) {
+      console.error('ページの読み込みに失敗しました:', reason);
+      return false;
+    }
     retries += 1;
     console.warn(`[window] load failed, retry ${retries}/${MAX_RETRIES} in ${retryDelayMs} ms: ${reason}`);
     clearTimeout(retryTimer);
     retryTimer = setTimeout(loadPage, retryDelayMs);
+    return true;
   }
 
   /** The window stays with the local server; the rest of the web opens in the streamer's own browser. */
@@ -150,7 +172,10 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
       if (window) loadWithRetry();
       else createWindow();
     },
-    raise: () => tell((window) => window.raise()),
+    raise() {
+      if (isMissing) createWindow();
+      else tell((window) => window.raise());
+    },
     async close() {
       if (!window) return;
       tell((window) => window.close());

@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { createBrowserDesktop } from './desktop/browser-desktop.ts';
 import { system } from './desktop/system.ts';
@@ -15,7 +14,6 @@ interface ProgramStart {
 /** Becomes the one running program of this user-data folder, or hands its arguments to the one that is there. */
 export async function runProgram({ serverUrl, userDataDir, args }: ProgramStart): Promise<void> {
   const programDir = join(import.meta.dirname, '..', '..');
-  mkdirSync(userDataDir, { recursive: true });
   const shell = createShell({
     desktop: createBrowserDesktop(userDataDir),
     serverUrl,

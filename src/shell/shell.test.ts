@@ -128,7 +128,7 @@ test('a closed window ends the program when the worlds are saved; a sign-in at t
   shell.start([]);
   await pageShown(1);
   window?.onClosed();
-  shell.onSecondStart(['plumivo://auth?token=later']);
+  expect(shell.onSecondStart(['plumivo://auth?token=later'])).toBe(false);
   expect(exit).not.toHaveBeenCalled();
   await ended();
   expect(events()).toEqual(['started signed out', 'worlds saved']);
@@ -169,7 +169,9 @@ test('a server that dies leaves a note and the window; the quit then waits for n
 test('a window that was killed opens again; only one that was closed ends the program', async () => {
   shell.start([]);
   await pageShown(1);
+  vi.setSystemTime(Date.now() + 60_000);
   window?.onLost();
+  vi.useRealTimers();
   await pageShown(2);
   expect(exit).not.toHaveBeenCalled();
   expect(events()).toEqual(['started signed out']);

@@ -16,8 +16,11 @@ import { waitForServer } from './wait-for-server.ts';
  */
 export interface Shell {
   start(args: string[]): void;
-  /** The program was started again while it runs; `args` are the new start's. */
-  onSecondStart(args: string[]): void;
+  /**
+   * The program was started again while it runs; `args` are the new start's. False when this one is about to end, and
+   * the new one can take its place.
+   */
+  onSecondStart(args: string[]): boolean;
   gracefulQuit(): Promise<void>;
   /** Puts a line into the session log, through the server while there is one. */
   sendFileLog(category: string, message: string): void;
@@ -61,6 +64,7 @@ export function createShell(options: ShellOptions): Shell {
     serverUrl,
     programDir,
     trMain,
+    isRestarting: () => isRestarting,
     retryDelayMs: limits.retryDelayMs,
     onClosed: () => gracefulQuit(),
     onLost() {
@@ -68,6 +72,8 @@ export function createShell(options: ShellOptions): Shell {
       if (!isQuitting) mainWindow.show();
     },
     onNoWindow(reason) {
+      // Ctrl+C ends the browser too.
+      if (isQuitting) return;
       console.log(`ウィンドウを開けません（${reason}）。ブラウザで開いてください: ${serverUrl}`);
     },
   });
@@ -149,13 +155,14 @@ export function createShell(options: ShellOptions): Shell {
   function quitWithoutServer() {
     const reason = 'サーバーが起動しませんでした';
     console.error(reason);
-    sendFileLog('app', reason);
+    writeLogDirect(userDataDir, 'app', reason);
     gracefulQuit(1);
   }
 
   async function gracefulQuit(code: 0 | 1 = 0) {
     if (isQuitting) return;
     isQuitting = true;
+    console.log('終了しています…');
     await serverProcess?.stop();
     await mainWindow.close();
     options.exit(code);
@@ -178,8 +185,10 @@ export function createShell(options: ShellOptions): Shell {
     },
     onSecondStart(args) {
       saveSignIn(args);
+      if (isQuitting) return false;
       if (signIn.account().token !== serverProcess?.token) startServer();
       mainWindow.raise();
+      return true;
     },
     gracefulQuit: () => gracefulQuit(),
     sendFileLog,

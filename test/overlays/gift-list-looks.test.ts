@@ -74,6 +74,21 @@ test('settings reach the style sheet within their limits', async () => {
   expect(looks).toEqual(cases.map(([, looks]) => looks));
 });
 
+test('a cell is as high as the streamer has set it, whatever stands in it', async () => {
+  const page = await overlays.open('/overlay', { still: true });
+  const [rose, heart] = sampleActions(2);
+  const actions = [rose, { ...heart, name: 'とても長い名前は二行になる。'.repeat(3) }];
+  for (const settings of [{}, { showFunctionName: false }, { cellLayout: 'side' }, { nameOffsetY: -100 }]) {
+    await inPage(page, 'OverlayCore.render(data)', { settings: { itemHeight: 90, ...settings }, actions });
+    const heights = "[...document.querySelectorAll('.cell')].map((cell) => cell.offsetHeight)";
+    expect(await inPage(page, heights), JSON.stringify(settings)).toEqual([90, 90]);
+  }
+  // The second line of a name covers no picture.
+  await inPage(page, 'OverlayCore.render(data)', { actions });
+  const bottomAndTop = `['.gift-img', '.name'].map((part) => document.querySelectorAll(part)[1].getBoundingClientRect())`;
+  expect(await inPage(page, `((boxes) => boxes[0].bottom - boxes[1].top)(${bottomAndTop})`)).toBeLessThan(2);
+});
+
 test('a background runs on while the list is drawn anew', async () => {
   const page = await overlays.open('/overlay', { still: true });
   const show = (settings: object) => inPage(page, 'OverlayCore.applySettings(data)', { bgEnabled: true, ...settings });
@@ -118,6 +133,15 @@ test('a framing page learns the shape, the page on show, and when late pictures 
 
   sendPictures();
   await expect.poll(told).toContainEqual({ type: 'plumivo-overlay-remeasure' });
+
+  // In another tab of the editor the frame has no size, and the list drawn there no height.
+  const show = (display: string) => inPage(page, `(document.querySelector('iframe').style.display = '${display}')`);
+  await show('none');
+  await run('OverlayCore.render(data)', { settings, actions: sampleActions(4) });
+  await show('block');
+  await page.clock.runFor(500);
+  await expect.poll(told).toContainEqual({ type: 'plumivo-natural-size', w: 600, h: 2 * rowHeight });
+  expect(await run('pages.offsetHeight')).toBe(2 * rowHeight);
   await page.close();
 });
 
@@ -129,7 +153,7 @@ test('flags have pages, tabs and colours of their own', async () => {
     flagColor,
     flagSort,
   });
-  const [a, b, c] = [flag(1, 'A', '#112233', 2), flag(2, 'B', 'red;position:fixed', 1), flag(3, 'C', '#123', null)];
+  const [a, b, c] = [flag(1, 'A', '#112233', 2), flag(2, 'B', 'red;position:fixed', 1), flag(3, 'C', '#ffd83d', null)];
   const actions = [a, a, {}, c, b, a, a].map((flag, index) => ({ name: `${index}`, triggerType: 'custom', ...flag }));
   const settings = {
     layout: 'flag-rotation',
@@ -148,8 +172,13 @@ test('flags have pages, tabs and colours of their own', async () => {
   expect(await shown()).toEqual(['B* A C 未分類', 0]);
   await inPage(page, 'OverlayCore.showPage(2)');
   expect(await shown()).toEqual(['B A (2/2)* C 未分類', 2]);
+  const ink = () => inPage(page, "getComputedStyle(document.querySelector('.flagtab.active')).color");
+  expect(await ink()).toBe('rgb(255, 255, 255)');
+  // White on yellow can't be read.
+  await inPage(page, 'OverlayCore.showPage(3)');
+  expect(await ink()).toBe('rgb(17, 17, 17)');
   expect(await inPage(page, "[...track.children].map((one) => one.style.getPropertyValue('--flag-frame'))")).toEqual([
-    ...['', '#112233', '#112233', '#123', ''],
+    ...['', '#112233', '#112233', '#ffd83d', ''],
     // The copy of the first page.
     '',
   ]);

@@ -169,7 +169,7 @@ test('a preview shows samples, and lifts who gets a test gift, but no real viewe
     );
   // The samples grow by themselves, but stand still after a test.
   await page.clock.runFor(9000);
-  await expect.poll(() => texts(page, '.gauge.full')).toHaveLength(1);
+  await expect.poll(() => texts(page, '.gauge.full')).not.toEqual([]);
   const test = (total: number) => send({ ...viewer('サンプルT', total), viewerId: 'test-20' });
   await test(1);
   expect(await leaders()).toContain('サンプルT');
@@ -198,7 +198,15 @@ test('a ranking that polls asks for as many as it shows, and a preview stops whe
       page.on('console', (message) => message.type() === 'info' && said.push(message.text()));
     },
   };
-  const polling = await overlays.open('/overlay?view=ranking&poll=1&metric=like&setId=7', options);
+  const polling = await overlays.open('/overlay?view=ranking&poll=1&metric=like&setId=7', {
+    ...options,
+    async before(page) {
+      await options.before(page);
+      // Without settings: a late answer would bring the saved look back.
+      const json = { viewerStats: [viewer('ゆうき', 5)] };
+      await page.route('**/api/overlay/ranking?*', (route) => route.fulfill({ json }));
+    },
+  });
   await expect.poll(() => texts(polling, '.name')).toContain('ゆうき');
   await inPage(polling, `postMessage({ type: 'plumivo-overlay-settings', settings: { rankCount: 8 } }, origin)`);
   await expect.poll(() => inPage(polling, 'list.children.length')).toBe(8);

@@ -80,6 +80,15 @@ test('a page whose timers come late lands in time, and shows the next spin whole
   expect(await look(page)).toMatchObject({ final: ['桜'], landings: ['クマ', '桜'] });
 });
 
+test("a gift is found whose name has other blanks in the list's catalogue", async () => {
+  const page = await open();
+  const gift = (giftName: string) => ({ triggerType: 'gift', giftName, name: giftName });
+  await inPage(page, 'OverlayCore.render({ actions: data })', [gift('Money Gun'), gift('Rose')]);
+  await spin(page, 'Money  Gun', ['Money  Gun']);
+  await page.clock.runFor(5600);
+  expect(await look(page)).toMatchObject({ final: ['Money Gun'] });
+});
+
 test('items take the place of the list as long as they spin', async () => {
   const page = await open();
   const winner = SAMPLE_ITEM_KEYS[2] ?? '';

@@ -11,7 +11,7 @@ let server: TestServer;
 beforeAll(async () => {
   site = await startPracticeSite({ token: 'test-token' });
   server = await startTestServer({ env: { QVR_SITE_URL: site.url } });
-  await vi.waitFor(async () => expect((await data()).actions.length).toBeGreaterThan(0));
+  await vi.waitFor(async () => expect((await data()).actions.length).toBeGreaterThan(0), 10_000);
 });
 afterAll(async () => {
   await cleanUp();

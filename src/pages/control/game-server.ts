@@ -35,6 +35,8 @@ export function showGameServer(socket: Socket, ask: typeof fetch): void {
     if (String(setId) !== setList.value) return;
     part('game-state').textContent = phase ?? STATE_WORD[status] ?? status;
     part('game-state').dataset.status = status;
+    // It runs after all: what went wrong on the way is over.
+    if (status === 'running') failure.textContent = '';
     for (const button of buttons) button.disabled = !USES[button.dataset.game ?? '']?.includes(status);
   }
 
@@ -46,13 +48,18 @@ export function showGameServer(socket: Socket, ask: typeof fetch): void {
   socket.on('connect', askState);
   // The first one brings the sets.
   socket.on('streamerUpdate', askState);
-  setList.addEventListener('change', askState);
+  setList.addEventListener('change', () => {
+    part('game-lines').replaceChildren();
+    failure.textContent = '';
+    return askState();
+  });
   socket.on('mcStatus', showState);
   socket.on('mcDownloadProgress', ({ setId, pct }) => {
     showState({ setId, status: 'downloading', phase: `${STATE_WORD.downloading} ${pct}%` });
   });
 
-  socket.on('mcServerLog', ({ msg }) => {
+  socket.on('mcServerLog', ({ setId, msg }) => {
+    if (String(setId) !== setList.value) return;
     const line = document.createElement('li');
     line.textContent = msg;
     addLines(part('game-lines'), [line]);

@@ -23,10 +23,17 @@ export function showLive(openSet: string): Socket {
   const setList = part('set', HTMLSelectElement);
   let username = '';
   let sets: ActionSet[] = [];
+  let awaitsAnswer = false;
 
   function send(command: string, payload: object) {
     // What is pressed while the server is away must not all run when it is back.
     if (socket.connected) socket.emit(command, { username, ...payload });
+  }
+
+  function runByHand(order: object) {
+    part('answer').textContent = '';
+    awaitsAnswer = true;
+    send('manualExecute', order);
   }
 
   // A server that has started anew refuses the page until the log has been asked for once more.
@@ -42,7 +49,7 @@ export function showLive(openSet: string): Socket {
   function ruleLine(rule: Action): HTMLElement {
     const run = element('button', '実行');
     run.setAttribute('aria-label', `${rule.name}を実行`);
-    run.addEventListener('click', () => send('manualExecute', { actionId: rule.id }));
+    run.addEventListener('click', () => runByHand({ actionId: rule.id }));
     const text = element('p', rule.name || '(名前なし)');
     text.append(element('small', triggerText(rule)));
     const line = element('li');
@@ -57,7 +64,10 @@ export function showLive(openSet: string): Socket {
     setList.replaceChildren(...sets.map(({ id, name }) => new Option(name, String(id), false, String(id) === chosen)));
     showRules();
   });
-  setList.addEventListener('change', showRules);
+  setList.addEventListener('change', () => {
+    part('answer').textContent = '';
+    showRules();
+  });
 
   socket.on('overlay:update', ({ metrics, settings }: LocalOverlayPayload) => {
     const shown: Record<string, number | null> = { ...metrics, goalCurrent: metrics.goalCurrent ?? settings.winGoal };
@@ -66,13 +76,17 @@ export function showLive(openSet: string): Socket {
     }
   });
 
+  // Some answers to a press are told to this page alone, so the log doesn't have them.
   socket.on('log', (message: string) => {
-    part('heard').textContent = message;
+    if (!awaitsAnswer || !/^(🎮|⚠️)/u.test(message)) return;
+    awaitsAnswer = false;
+    part('answer').textContent = message;
   });
 
   socket.on('execBlocked', ({ runningSetName, actionSetName, replay }) => {
     const question = `いま起動中のサーバーは別セット「${runningSetName}」です。「${actionSetName}」の演出をこのまま実行しますか？`;
-    if (confirm(question)) send('manualExecute', { ...replay, bypass: true });
+    awaitsAnswer = false;
+    if (confirm(question)) runByHand({ ...replay, bypass: true });
   });
 
   for (const button of document.querySelectorAll<HTMLElement>('[data-command]')) {

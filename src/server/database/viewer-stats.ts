@@ -1,3 +1,4 @@
+import { metricOf, type RankingMetric } from '../../rules/overlay-payload.ts';
 import { numberOr } from '../../rules/values.ts';
 import { textOrNull } from './columns.ts';
 import type { Connection } from './connection.ts';
@@ -35,7 +36,7 @@ export function createViewerStats(connection: Connection): ViewerStats {
   const stmts = prepareStatements(connection);
 
   const adder =
-    (metric: Metric): AddToViewer =>
+    (metric: RankingMetric): AddToViewer =>
     (viewerId, nickname, avatarUrl, amount) => {
       const key = textOrNull(viewerId);
       const added = numberOr(amount, 0);
@@ -61,19 +62,13 @@ export function createViewerStats(connection: Connection): ViewerStats {
   };
 }
 
-type Metric = 'gift' | 'like' | 'comment';
-
-function metricOf(value: unknown): Metric {
-  return value === 'like' || value === 'comment' ? value : 'gift';
-}
-
 /** Without the table there are no rankings, but everything else works. */
 function prepareStatements(connection: Connection) {
   try {
     const deleteEmpty = connection.prepare(
       'DELETE FROM viewer_stats WHERE gift_total = 0 AND like_total = 0 AND comment_total = 0',
     );
-    const forTotal = (total: `${Metric}_total`) => {
+    const forTotal = (total: `${RankingMetric}_total`) => {
       const zeroAll = connection.prepare(`UPDATE viewer_stats SET ${total} = 0 WHERE ${total} <> 0`);
       return {
         add: connection.prepare<[string, string | null, string | null, number]>(

@@ -46,14 +46,10 @@ export function logCodeAge(services: Pick<Services, 'config' | 'log'>): void {
   services.log.log('app', `コード最終更新: ${newest ? `${newest.file} ${newest.at.toISOString()}` : '不明'}`);
 }
 
-/**
- * A server that can't listen stays with its shell, which waits for "ready" in vain and then tells the streamer. Without a
- * shell nothing holds it, and it ends.
- */
-export function logListenFailure(services: Pick<Services, 'config' | 'health' | 'log'>, error: unknown): void {
+/** Ends the process: a server that nobody can reach would leave the shell waiting for it. */
+export function endUnheard(services: Pick<Services, 'config' | 'health' | 'log'>, error: unknown): never {
   const port = services.config.HTTP_PORT;
   const { code } = error as NodeJS.ErrnoException;
-  process.exitCode = 1;
   services.health.healthCountError(code);
   services.log.error('net', `listen :${port} 失敗 code=${code ?? 'unknown'}: ${errorText(error)}`);
   console.error(
@@ -61,4 +57,5 @@ export function logListenFailure(services: Pick<Services, 'config' | 'health' | 
       ? `ポート ${port} は別のプログラムが使用中です。それを終了してから、もう一度起動してください。`
       : `ポート ${port} を開けません: ${errorText(error)}`,
   );
+  process.exit(1);
 }

@@ -177,6 +177,7 @@ test('the streamer hears what silently keeps gifts from having an effect, and no
   sent = [];
   becomes(1, 'running');
   becomes(1, 'stopped');
+  becomes(2, 'starting');
   await vi.advanceTimersByTimeAsync(8000);
   expect([told, sent]).toEqual([[], []]);
 });

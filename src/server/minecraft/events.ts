@@ -66,7 +66,8 @@ export function watchGameServers(services: Neighbours): void {
     });
     clearTimeout(selfCheck);
     selfCheck = setTimeout(() => {
-      if (services.mcPool.getRunningManager()) void selfCheckAfterStart(services);
+      // One that only starts, perhaps another set's, gets a check of its own.
+      if (services.mcPool.getRunningManager()?.status === 'running') void selfCheckAfterStart(services);
     }, SELF_CHECK_DELAY_MS);
     step(() => {
       services.player.syncPlayerResolverTarget();

@@ -13,5 +13,5 @@ export function setServerDir(userData: string, setId: number): string {
 /** The set that a request names; null when it names none. */
 export function askedSetId(value: unknown): number | null {
   const setId = Number.parseInt(textOf(value), 10);
-  return setId > 0 ? setId : null;
+  return setId > 0 && Number.isSafeInteger(setId) ? setId : null;
 }

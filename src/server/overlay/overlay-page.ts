@@ -1,11 +1,11 @@
-const PAGES: Readonly<Record<string, string>> = {
-  ranking: 'overlay-ranking.html',
-  'smart-bar': 'overlay-smart-bar.html',
-};
+const PAGES = new Map<unknown, string>([
+  ['ranking', 'overlay-ranking.html'],
+  ['smart-bar', 'overlay-smart-bar.html'],
+]);
 
 /** The file in `views/` for what an overlay's address asks to see: the gift list, unless it names another. */
 export function overlayPageFile(view: unknown): string {
-  return (typeof view === 'string' && Object.hasOwn(PAGES, view) && PAGES[view]) || 'overlay-gift-list.html';
+  return PAGES.get(view) ?? 'overlay-gift-list.html';
 }
 
 /**

@@ -1,9 +1,10 @@
 import {
-  RANKING_METRICS,
+  metricOf,
   type RankingLooks,
   type RankingMetric,
   type RankingViewer,
   type RankingViewers,
+  TOTAL_OF,
 } from '../../rules/overlay-payload.ts';
 import type { RankBlock } from '../../rules/records.ts';
 import { createSamplePeople } from '../../rules/sample-people.ts';
@@ -38,9 +39,6 @@ export interface Rankings {
 export const WEB_TEST_RANK_MAX = 12;
 const LISTED = 50;
 const TEST_GIFTS = [1, 5, 10, 99, 199, 500] as const;
-
-type Total = 'giftTotal' | 'likeTotal' | 'commentTotal';
-const TOTAL_OF: Record<RankingMetric, Total> = { gift: 'giftTotal', like: 'likeTotal', comment: 'commentTotal' };
 
 export function createRankings(
   services: Pick<Services, 'account' | 'connections' | 'db' | 'log' | 'overlayPush' | 'relay'>,
@@ -118,10 +116,6 @@ export function createRankings(
     },
   };
   return rankings;
-}
-
-export function metricOf(value: unknown): RankingMetric {
-  return RANKING_METRICS.find((metric) => metric === value) ?? 'gift';
 }
 
 function forEachMetric<Value>(make: (metric: RankingMetric) => Value): Record<RankingMetric, Value> {

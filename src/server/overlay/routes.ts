@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express, RequestHandler } from 'express';
+import { metricOf } from '../../rules/overlay-payload.ts';
 import { clamp, numberOr } from '../../rules/values.ts';
 import { errorText } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 import { fillOverlayPage, overlayPageFile } from './overlay-page.ts';
-import { metricOf, WEB_TEST_RANK_MAX } from './rankings.ts';
+import { WEB_TEST_RANK_MAX } from './rankings.ts';
 
 /** The pages in the streaming software and what they ask for. It has no login: what is on stream anyway needs none. */
 export function mountOverlays(

@@ -16,7 +16,7 @@ export interface LiveConnection extends Pick<EventEmitter, 'on'> {
    * who subscribes before waiting for anything else misses none.
    */
   connect(): Promise<void>;
-  /** Resolves when nothing is open any more, whatever state it was in. Never fails. */
+  /** Closes it, whatever state it was in. Never fails. */
   disconnect(): Promise<void>;
   /** The room that is live, after `connect`. Only TikTok has rooms. */
   readonly roomId?: string;

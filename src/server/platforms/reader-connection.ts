@@ -49,8 +49,9 @@ export function connectionOver(
     fetchIsLive: async () => isLive,
     async connect() {
       await reader.connect();
-      isLive = true;
-      if (endedEarly) setImmediate(end, endedEarly);
+      // Unless it is over already.
+      isLive ??= true;
+      if (endedEarly) setImmediate(emit, endedEarly, {});
     },
     async disconnect() {
       isLive = false;

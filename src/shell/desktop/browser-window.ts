@@ -46,7 +46,6 @@ export function openBrowserWindow(
   let session: string | undefined;
   let hasClosed = false;
   let showsError = false;
-  let failure = '';
   const strays = new Set<string>();
 
   const browser = startBrowser({
@@ -59,8 +58,6 @@ export function openBrowserWindow(
       '--no-default-browser-check',
       '--disable-auto-reload',
       '--autoplay-policy=no-user-gesture-required',
-      // The program brings its own translations.
-      '--disable-features=Translate',
       // Before the first page is painted.
       '--force-dark-mode',
       // For root the browser starts only without its sandbox; the second one hides the warning about it.
@@ -129,9 +126,7 @@ export function openBrowserWindow(
         onRequest(params);
         break;
       case 'Page.frameNavigated':
-        if (params.frame.parentId) return;
-        showsError = params.frame.unreachableUrl !== undefined;
-        if (showsError) options.onLoadFailed(failure);
+        if (!params.frame.parentId) showsError = params.frame.unreachableUrl !== undefined;
         break;
       case 'Page.loadEventFired':
         if (showsError) return;
@@ -155,17 +150,29 @@ export function openBrowserWindow(
     options.onNewWindow(url);
   }
 
-  function onRequest({ requestId, frameId, request, responseErrorReason }: PausedRequest) {
-    const isPage = frameId === pageId;
-    if (isPage && responseErrorReason) failure = responseErrorReason;
-    if (!isPage || options.mayNavigate(request.url)) tellPage('Fetch.continueRequest', { requestId });
+  function onRequest(paused: PausedRequest) {
+    const { requestId } = paused;
+    if (paused.frameId !== pageId || goesAhead(paused)) tellPage('Fetch.continueRequest', { requestId });
+    // This leaves the page where it is.
     else tellPage('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   }
 
+  function goesAhead({ request, responseErrorReason }: PausedRequest): boolean {
+    if (!responseErrorReason) return options.mayNavigate(request.url);
+    // One that was cancelled is no failure.
+    return responseErrorReason === 'Aborted' || !options.onLoadFailed(responseErrorReason);
+  }
+
   const window: DesktopWindow = {
-    load: (url) => tellPage('Page.navigate', { url }),
-    reload: () => tellPage('Page.reload'),
-    raise: () => tellPage('Page.bringToFront'),
+    load(url) {
+      tellPage('Page.navigate', { url });
+    },
+    reload() {
+      tellPage('Page.reload');
+    },
+    raise() {
+      tellPage('Page.bringToFront');
+    },
     zoom(step) {
       // Presses the browser's own zoom keys; the guard knows them by this name and lets them pass.
       const code = ZOOM_KEYS[step];

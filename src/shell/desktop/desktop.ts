@@ -26,8 +26,11 @@ export interface WindowOptions {
   appKey(key: KeyPress): string | null;
   onAppKey(action: string): void;
   onLoaded(): void;
-  /** The page itself, not a frame in it, could not be loaded. */
-  onLoadFailed(reason: string): void;
+  /**
+   * The page itself, not a frame in it, could not be loaded. True leaves the window with the page that it has, for the
+   * next try; false shows the failure.
+   */
+  onLoadFailed(reason: string): boolean;
   /** The page's process died. */
   onCrashed(): void;
   /** The window has been closed. Comes once. */

@@ -18,7 +18,8 @@ export const linux: System = {
     // It may turn into the user's browser, which stays when the program ends.
     const opener = spawn('xdg-open', [address], { detached: true, stdio: 'ignore' });
     opener.unref();
-    await once(opener, 'spawn');
+    const [code] = await once(opener, 'exit');
+    if (code) throw new Error(`xdg-open: ${code}`);
   },
   async registerScheme(program) {
     const applications = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'applications');

@@ -26,12 +26,24 @@ function isBrowserShortcut({ key, keyCode, ctrlKey, altKey, shiftKey }) {
   // Alt+F4 closes the window, as everywhere.
   if (altKey) return key.startsWith('Arrow') || key === 'Home';
   if (/^F\d+$/.test(key)) return true;
-  if (!ctrlKey) return false;
+  if (!ctrlKey) return shiftKey && key === 'Escape';
   // A Greek or Russian keyboard gives its own letter, and still copies with the C key.
   const name = keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode) : key;
   const textEditing = shiftKey ? /^([VZ]|Arrow.*|Home|End)$/ : /^([ACVXYZ]|Arrow.*|Home|End|Insert|Backspace|Delete)$/;
   return !textEditing.test(name);
 }
+
+// The browser's own menu serves only those who edit or copy text.
+addEventListener('contextmenu', (event) => {
+  const [place] = event.composedPath();
+  const isText = place.isContentEditable || place.matches('input, textarea');
+  if (!isText && !String(getSelection())) event.preventDefault();
+});
+
+// Otherwise the browser offers to translate the page, and lays that over its buttons.
+addEventListener('DOMContentLoaded', () => {
+  document.head.insertAdjacentHTML('beforeend', '<meta name="google" content="notranslate">');
+});
 
 for (const type of ['click', 'auxclick']) {
   addEventListener(

@@ -19,7 +19,9 @@ export const windows: System = {
   async pickFolder({ title, defaultPath }) {
     const env = { ...process.env, DIALOG_TITLE: title, DIALOG_PATH: defaultPath };
     // Without `windowsHide`, which could hide the dialog too.
-    return (await run('powershell.exe', ['-NoProfile', '-STA', '-Command', FOLDER_DIALOG], { env })).stdout;
+    const dialog = run('powershell.exe', ['-NoProfile', '-STA', '-Command', FOLDER_DIALOG], { env });
+    dialog.child.stdin?.end(); // It may wait for the end of its input before it does anything.
+    return (await dialog).stdout;
   },
   openOutside: (address) => run('rundll32.exe', ['url.dll,FileProtocolHandler', address]),
   registerScheme(program) {

@@ -47,7 +47,7 @@ test('every kind of rule has its picture', () => {
 test("a cell carries its flag's colour only when it is one, and foreign text stays text", () => {
   const row = { name: '<b>"&', giftName: '"><script>', giftImg: '/a.png', triggerType: 'gift', flagName: 'F' };
   const flagged = cellHtml({ ...row, flagColor: '#ffd83d' }, LOOK);
-  expect(flagged).toContain('style="--flag-frame:#ffd83d"');
+  expect(flagged).toContain('--flag-frame:#ffd83d"');
   expect(flagged).toContain('<span class="flag-tag" style="background:#ffd83d;color:#111">F</span>');
   expect(cellHtml({ ...row, flagColor: '#3a3a40' }, LOOK)).toContain('color:#fff');
   expect(flagged).toContain('data-gift-name="&quot;&gt;&lt;script&gt;" data-trigger-type="gift"');

@@ -1,5 +1,5 @@
 import { textOf } from '../../../rules/text.ts';
-import { hexColor, isLightHex } from '../shared/colors.ts';
+import { hexColor, inkOn } from '../shared/colors.ts';
 import { esc } from '../shared/text.ts';
 import type { ListRow } from './roulette-items.ts';
 import { triggerIconHtml } from './trigger-icon.ts';
@@ -27,29 +27,32 @@ export function cellHtml(a: ListRow, { ovfClass, showName, sideLayout, showActIm
   const color = flagOn ? flagColorOf(a) : '';
   const tag =
     color && a.flagName
-      ? `<span class="flag-tag" style="background:${color};color:${isLightHex(color) ? '#111' : '#fff'}">${esc(a.flagName)}</span>`
+      ? `<span class="flag-tag" style="background:${color};color:${inkOn(color)}">${esc(a.flagName)}</span>`
       : '';
-  const frame = color && ` style="--flag-frame:${color}"`;
-  return `<div class="cell${ovfClass}"${cellMarks(a)}${frame}><i class="qvt-top"></i><div class="imgwrap${sideLayout ? ' side' : ''}">${tag}${pictures}</div>${nameOf(a, showName)}</div>`;
+  const frame = color && `;--flag-frame:${color}`;
+  const wrapped = `<div class="imgwrap${sideLayout ? ' side' : ''}">${tag}${pictures}</div>`;
+  return cellAround(a, wrapped, { kind: ovfClass, showName, style: frame });
 }
 
-/** What tells the roulette's light which cell this is. */
-export function cellMarks({ giftName, triggerType }: ListRow): string {
-  const gift = giftName == null ? '' : ` data-gift-name="${esc(giftName)}"`;
-  return gift + (triggerType ? ` data-trigger-type="${esc(triggerType)}"` : '');
+/** A cell of any kind: the pictures, the name, and what tells the roulette's light which cell this is. */
+export function cellAround(
+  a: ListRow,
+  pictures: string,
+  { kind, showName, style = '' }: { kind: string; showName: boolean; style?: string },
+): string {
+  const gift = a.giftName == null ? '' : ` data-gift-name="${esc(a.giftName)}"`;
+  const type = a.triggerType ? ` data-trigger-type="${esc(a.triggerType)}"` : '';
+  // An item without a picture would else be blank.
+  const isNamed = showName || (a.rouletteItem && !a.giftImg);
+  const ems = isNamed ? emsOf(textOf(a.name ?? '')) : 0;
+  // Two lines always hold 9 letters. Only longer names are ever cut, for that costs something at each change of page.
+  const name = isNamed ? `<div class="name${ems > 9 ? ' long' : ''}">${esc(a.name)}</div>` : '';
+  return `<div class="cell${kind}"${gift}${type} style="--ems:${ems}${style}"><i class="qvt-top"></i>${pictures}${name}</div>`;
 }
 
 /** Empty for an item without a picture: the icon of a gift would be wrong. */
 export function pictureOf(a: ListRow): string {
   return a.rouletteItem && !a.giftImg ? '' : triggerIconHtml(a);
-}
-
-/** An item without a picture shows its name always, or its cell would be blank. */
-export function nameOf(a: ListRow, showName: boolean): string {
-  if (!showName && !(a.rouletteItem && !a.giftImg)) return '';
-  const ems = emsOf(textOf(a.name ?? ''));
-  // Only long ones are ever cut, for that costs the browser something at each change of page.
-  return `<div class="name${ems > 16 ? ' long' : ''}" style="--ems:${ems}">${esc(a.name)}</div>`;
 }
 
 /** About how wide a text is, in letters of full width. */

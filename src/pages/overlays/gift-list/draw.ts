@@ -26,6 +26,7 @@ const VALID_TRANSITIONS = ['slide', 'fade', 'none', 'slide-up', 'zoom', 'flip', 
 /** All that the list on show was made from. A list that is drawn anew each moment never gets to its next page. */
 let onShow = '';
 let isBoardOnShow = false;
+let hiddenTimer: ReturnType<typeof setTimeout> | undefined;
 
 /** Draws what the server or a host has sent. While a roulette spins, the list waits and only the multiplier follows. */
 export function render(data: GiftListData): void {
@@ -61,6 +62,7 @@ export function drawList(data: GiftListData): void {
   if (rows.length === 0) showNothing();
   else if (settings.layout === 'split-lr') renderSplit(rows, settings);
   else drawPages(rows, settings);
+  if (isHidden()) measureAgain();
   onShow = drawing;
   isBoardOnShow = board !== null;
 }
@@ -170,8 +172,18 @@ function atLeast(min: number, value: number): number {
   return Math.max(min, Math.round(value));
 }
 
+/** In a hidden frame, another tab of the editor for instance, nothing has a size until it is shown. */
 function measureAgain(): void {
+  clearTimeout(hiddenTimer);
+  if (isHidden()) {
+    hiddenTimer = setTimeout(measureAgain, 500);
+    return;
+  }
   measureMaxHeight();
   syncPagesHeight();
   postRemeasure();
+}
+
+function isHidden(): boolean {
+  return state.curContentWidth > 0 && element('fit')?.offsetWidth === 0;
 }

@@ -1,3 +1,4 @@
+import { inkOn } from '../shared/colors.ts';
 import { element } from '../shared/page-faces.ts';
 import { esc } from '../shared/text.ts';
 import { flagColorOf } from './cell.ts';
@@ -64,7 +65,8 @@ export function renderFlagTabs(meta: readonly FlagPage[]): void {
     .map((flag) => {
       const name = esc(flag.flagName);
       const widest = esc(tabText(flag.flagName, flag.count, flag.count));
-      return `<div class="flagtab" data-fid="${flag.flagId}" data-name="${name}" data-widest="${widest}" style="--tabcolor:${colorOf(flag)}">${name}</div>`;
+      const color = colorOf(flag);
+      return `<div class="flagtab" data-fid="${flag.flagId}" data-name="${name}" data-widest="${widest}" style="--tabcolor:${color};--tabink:${inkOn(color)}">${name}</div>`;
     })
     .join('');
 }

@@ -49,6 +49,8 @@ export function applySettings(settings: GiftListSettings | null): void {
       '--aimg-offset-x': `${s.actionImageOffsetX}%`,
       '--aimg-offset-y': `${s.actionImageOffsetY}%`,
       '--font-size': `${(s.itemHeight * s.fontSizePercent) / 10}px`,
+      // The rest of a cell is for one line of the name, which is 1.25 of its letters high.
+      '--picture-share': textOf(s.showFunctionName === false ? 1 : Math.max(0.5, 1 - s.fontSizePercent / 8)),
       '--font-family': FONT_FAMILY_CSS[s.fontFamily] ?? FONT_FAMILY_CSS.default,
       '--name-color': theme ? 'var(--qvt-text)' : s.nameColor || '#ffffff',
       '--name-shadow': s.textOutlineEnabled

@@ -1,7 +1,7 @@
 import { reportNatural } from '../shared/natural-size.ts';
 import { element } from '../shared/page-faces.ts';
 import { esc } from '../shared/text.ts';
-import { cellMarks, nameOf, pictureOf } from './cell.ts';
+import { cellAround, pictureOf } from './cell.ts';
 import { buildFlagPages } from './flags.ts';
 import { finishSnap, postPageInfo } from './pages.ts';
 import { whenPicturesCome } from './pictures.ts';
@@ -92,7 +92,7 @@ function cellsIn(groups: readonly SideGroup[]): number {
 
 function splitCellHtml(a: ListRow, showName: boolean, showActImg: boolean): string {
   const own = showActImg && a.actionImage ? `<img class="lr-act" src="${esc(a.actionImage)}" alt="">` : '';
-  return `<div class="cell lr-cell"${cellMarks(a)}><i class="qvt-top"></i><div class="lr-ic">${pictureOf(a)}${own}</div>${nameOf(a, showName)}</div>`;
+  return cellAround(a, `<div class="lr-ic">${pictureOf(a)}${own}</div>`, { kind: ' lr-cell', showName });
 }
 
 type SplitSetting = 'splitTop' | 'splitScale' | 'splitWidth' | 'splitOpacity' | 'splitFontSize';

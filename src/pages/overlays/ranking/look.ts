@@ -30,10 +30,7 @@ export const look = {
   rankShowNumber: query.get('showNumber') !== '0',
   rankShowGauge: query.get('showGauge') !== '0',
   rankLayout: layoutOr(query.get('layout'), 'list'),
-  rankTheme: themeOr(
-    THEMES.find((id) => id === query.get('theme')),
-    'standard',
-  ),
+  rankTheme: THEMES.find((id) => id === query.get('theme')) ?? 'standard',
   ...(Object.fromEntries(NUMBERS.map((row) => [row.key, numberAsked(row)])) as Record<
     (typeof NUMBERS)[number]['key'],
     number

@@ -1,8 +1,8 @@
-import type { RankingViewer } from '../../../rules/overlay-payload.ts';
+import { type RankingViewer, TOTAL_OF } from '../../../rules/overlay-payload.ts';
 import { isRecord, numberOr } from '../../../rules/values.ts';
 import type { RankingEntry } from '../shared/page-faces.ts';
 import { look } from './look.ts';
-import { metric, TOTALS, totalOf } from './metric.ts';
+import { metric, totalOf } from './metric.ts';
 
 /**
  * Who a preview shows: sample viewers, and what the streamer's test sends add to them. Real viewers stay out of the
@@ -91,8 +91,8 @@ function withTests(): RankingViewer[] {
       person = sample(name, tester.avatarUrl);
       people.push(person);
     }
-    for (const total of Object.values(TOTALS)) person[total] += numberOr(tester[total], 0);
-    person[TOTALS[metric]] += boosts.get(name) ?? 0;
+    for (const total of Object.values(TOTAL_OF)) person[total] += numberOr(tester[total], 0);
+    person[TOTAL_OF[metric]] += boosts.get(name) ?? 0;
   }
   return people.sort((a, b) => totalOf(b) - totalOf(a));
 }

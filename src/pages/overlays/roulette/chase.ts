@@ -1,3 +1,4 @@
+import { normalizeGiftName } from '../../../rules/trigger-match.ts';
 import { asList, numberOr } from '../../../rules/values.ts';
 import { element, type SpinOptions } from '../shared/page-faces.ts';
 import { showBoard } from './board.ts';
@@ -20,12 +21,12 @@ let litEl: HTMLElement | null = null;
 let shownPage = -1;
 
 /** Lets the light run to the winner, whom the server has drawn already. A spin during a spin is not shown. */
-export function spin(resultGiftName: string, eligible: unknown, options: SpinOptions = {}): void {
+export function spin(resultGiftName: string, eligible: unknown, options?: SpinOptions | null): void {
   if (spinning) return;
   // A page whose timers ran late still shows the last winner, and would wipe the new light.
   if (holdTimer !== undefined) cleanUp();
 
-  const names = asList(eligible);
+  const names = asList(eligible).map(normalizeGiftName);
   quietly(() => showBoard(names));
   const track = element('track');
   const ring = track ? collectCells(track, new Set(names)) : [];
@@ -45,7 +46,7 @@ export function spin(resultGiftName: string, eligible: unknown, options: SpinOpt
   shownPage = -1;
   clearMarks();
 
-  follow(courseOf(ring, resultGiftName, numberOr(options.seconds, 0)), () => {
+  follow(courseOf(ring, normalizeGiftName(resultGiftName), numberOr(options?.seconds, 0)), () => {
     land(options);
     timer = setTimeout(() => {
       stop(transition);
@@ -118,8 +119,8 @@ function clearMarks(): void {
 }
 
 /** The winner's actions wait for this. */
-function land({ onLanded }: SpinOptions): void {
-  quietly(() => onLanded?.());
+function land(options: SpinOptions | null | undefined): void {
+  quietly(() => options?.onLanded?.());
 }
 
 /** A host's mistake must not stop the light. */

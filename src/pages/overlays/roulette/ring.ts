@@ -1,7 +1,9 @@
+import { normalizeGiftName } from '../../../rules/trigger-match.ts';
+
 /** One of the cells that the light runs over. */
 export interface RingEntry {
   cell: HTMLElement;
-  /** Or the key of a roulette's item. */
+  /** Normalised, for the list and the roulette may have it from different catalogues. Or the key of an item. */
   giftName: string;
   /** Counted from 0. */
   page: number;
@@ -15,9 +17,12 @@ export function collectCells(track: HTMLElement, eligible: ReadonlySet<unknown>)
   return Array.from(pages).flatMap((element, page) => {
     const flag = flagOf(element, page);
     const cells = element.querySelectorAll<HTMLElement>('.cell[data-gift-name][data-trigger-type="gift"]');
-    return Array.from(cells, (cell) => ({ cell, giftName: cell.dataset.giftName ?? '', page, flag })).filter(
-      ({ giftName }) => eligible.size === 0 || eligible.has(giftName),
-    );
+    return Array.from(cells, (cell) => ({
+      cell,
+      giftName: normalizeGiftName(cell.dataset.giftName),
+      page,
+      flag,
+    })).filter(({ giftName }) => eligible.size === 0 || eligible.has(giftName));
   });
 }
 

@@ -12,6 +12,11 @@ export function isLightHex(color: string): boolean {
   return (299 * red + 587 * green + 114 * blue) / 1000 > 150;
 }
 
+/** The colour of a text on this one. */
+export function inkOn(color: string): string {
+  return isLightHex(color) ? '#111' : '#fff';
+}
+
 /** The colour, or the fallback unless it is "#rrggbb", with an opacity from 0 to 1. */
 export function hexToRgba(color: unknown, fallback: string, alpha: number): string {
   return `rgba(${channels(colorOr(color, fallback)).join(', ')}, ${alpha})`;

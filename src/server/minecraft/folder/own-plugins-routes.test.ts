@@ -66,4 +66,9 @@ test('the editor lists, adds and removes plugins of a set', async () => {
   expect(await remove({ setId: 5, file: 'Game.jar' })).toEqual([400, foreign]);
   expect(await remove({ setId: '5', file: 'mine.jar' })).toEqual([200, { ...empty, ok: true, pending: false }]);
   expect(log).toHaveBeenLastCalledWith('mc', '自分のプラグインを外した set=5 file=mine.jar 次の起動で=false');
+
+  // Dropped into the editor together.
+  const names = ['a', 'b', 'c'];
+  await Promise.all(names.map((name) => add(`setId=5&name=${name}.jar`, new Uint8Array(makePluginJar(name, '1')))));
+  expect(await ask('?setId=5')).toMatchObject([200, { plugins: names.map((name) => ({ name })) }]);
 });

@@ -4,7 +4,7 @@ import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
-import { setServerDir } from '../set-folder.ts';
+import { askedSetId, setServerDir } from '../set-folder.ts';
 import { add, list, MAX_JAR_BYTES, PluginRefusal, remove } from './own-plugins.ts';
 
 const ADDRESS = '/api/mc-server/user-plugins';
@@ -14,6 +14,9 @@ export function mountOwnPlugins(
   app: Express,
   services: Pick<Services, 'config' | 'db' | 'gate' | 'log' | 'mcPool'>,
 ): void {
+  /** Everything happens in the order in which it was asked for, however long a large jar takes. */
+  let lastAnswer = Promise.resolve();
+
   app.get(ADDRESS, services.gate.requireAuth, ({ query }, response) => {
     response.set('Cache-Control', 'no-store');
     answer(response, query.setId, () => ({}));
@@ -21,9 +24,9 @@ export function mountOwnPlugins(
 
   const readJar = express.raw({ type: 'application/octet-stream', limit: MAX_JAR_BYTES });
   app.post(`${ADDRESS}/add`, services.gate.requireAuth, readJar, ({ query, body }, response) => {
-    const work = (serverDir: string, setId: number) => {
+    const work = async (serverDir: string, setId: number) => {
       const jar = Buffer.isBuffer(body) ? body : Buffer.alloc(0);
-      const added = add(serverDir, textOf(query.name ?? ''), jar);
+      const added = await add(serverDir, textOf(query.name ?? ''), jar);
       const { file, name, version } = added;
       services.log.log('mc', `自分のプラグインを入れた set=${setId} file=${file} name=${name} v=${version || '?'}`);
       return { ok: true, added };
@@ -47,18 +50,20 @@ export function mountOwnPlugins(
     work: (serverDir: string, setId: number) => object,
     failure = (reason: string) => reason,
   ) {
-    const setId = Number.parseInt(textOf(givenSetId), 10);
-    if (!(setId > 0)) {
+    const setId = askedSetId(givenSetId);
+    if (setId === null) {
       response.status(400).json({ error: 'setId が必要です' });
       return;
     }
-    try {
-      const serverDir = setServerDir(services.config.USER_DATA, setId);
-      response.json({ ...work(serverDir, setId), ...userPluginView(serverDir, setId) });
-    } catch (error) {
-      if (error instanceof PluginRefusal) response.status(400).json({ error: error.message });
-      else response.status(500).json({ error: failure(errorText(error)) });
-    }
+    lastAnswer = lastAnswer.then(async () => {
+      try {
+        const serverDir = setServerDir(services.config.USER_DATA, setId);
+        response.json({ ...(await work(serverDir, setId)), ...userPluginView(serverDir, setId) });
+      } catch (error) {
+        if (error instanceof PluginRefusal) response.status(400).json({ error: error.message });
+        else response.status(500).json({ error: failure(errorText(error)) });
+      }
+    });
   }
 
   function userPluginView(serverDir: string, setId: number) {

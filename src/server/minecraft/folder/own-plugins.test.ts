@@ -4,11 +4,22 @@ import { deflateRawSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makePluginJar, makeZip } from '../../../../practice/minecraft/zip.ts';
 import { cleanUp, testFolder } from '../../../../test/server.ts';
-import { add, applyPending, list, mcDirHasFiles, normName, type PluginLoadRecord, remove } from './own-plugins.ts';
+import {
+  add,
+  applyPending,
+  list,
+  mcDirHasFiles,
+  normName,
+  type PluginLoadRecord,
+  remove,
+  userFiles,
+} from './own-plugins.ts';
 import { readPluginInfo } from './plugin-info.ts';
 
 /** Files that a running server holds open, as on Windows. */
 const held = vi.hoisted(() => new Set<string>());
+/** Called before a file takes its place. */
+const onMove = vi.hoisted(() => vi.fn());
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>();
   const refuse = (path: unknown) => {
@@ -22,6 +33,7 @@ vi.mock('node:fs', async (original) => {
     },
     renameSync(...args: Parameters<typeof fs.renameSync>) {
       refuse(args[1]);
+      onMove(args[1]);
       fs.renameSync(...args);
     },
   };
@@ -39,6 +51,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   held.clear();
+  onMove.mockReset();
   vi.useRealTimers();
   await cleanUp();
 });
@@ -72,7 +85,7 @@ test('a jar tells its plugin, however it was packed', () => {
   for (const jar of none) expect(readPluginInfo(jar)).toBeNull();
 });
 
-test('what would clash with the game or the common plugins is refused', () => {
+test('what would clash with the game or the common plugins is refused', async () => {
   const mine = makePluginJar('Mine', '1');
   const cases: [file: string, jar: Buffer, reason: string][] = [
     ['x.zip', mine, '.jar のファイルを選んでください'],
@@ -89,25 +102,26 @@ test('what would clash with the game or the common plugins is refused', () => {
     ['../game-1.JAR', mine, 'game-1.JAR はこの企画で使っているため入れ替えられません'],
     ['a.jar', makePluginJar('the game', '2'), 'The Game はこの企画ですでに使っているため入れられません'],
   ];
-  for (const [file, jar, reason] of cases) expect(() => add(serverDir, file, jar)).toThrow(reason);
+  for (const [file, jar, reason] of cases) await expect(add(serverDir, file, jar)).rejects.toThrow(reason);
 
-  expect(add(serverDir, 'C:\\mods\\ViaVersion-1.jar', mine).file).toBe('my-ViaVersion-1.jar');
+  expect((await add(serverDir, 'C:\\mods\\ViaVersion-1.jar', mine)).file).toBe('my-ViaVersion-1.jar');
   rmSync(jarAt('Game-1.jar'));
-  expect(() => add(serverDir, 'b.jar', mine)).toThrow('このセットはまだ一度も起動していません');
+  await expect(add(serverDir, 'b.jar', mine)).rejects.toThrow('このセットはまだ一度も起動していません');
   expect(there()).toEqual(['my-ViaVersion-1.jar']);
 });
 
-test('a new version takes the place of the old one, at the next start while the server holds that', () => {
-  add(serverDir, 'mine-1.jar', makePluginJar('My Plugin', '1'));
-  add(serverDir, 'mine-2.jar', makePluginJar('My_Plugin', '2'));
+test('a new version takes the place of the old one, at the next start while the server holds that', async () => {
+  await add(serverDir, 'mine-1.jar', makePluginJar('My Plugin', '1'));
+  await add(serverDir, 'mine-2.jar', makePluginJar('My_Plugin', '2'));
   expect(there()).toEqual(['Game-1.jar', 'mine-2.jar']);
 
   held.add(jarAt('mine-2.jar'));
-  expect(() => add(serverDir, 'Mine-2.jar', makePluginJar('My Plugin', '3'))).toThrow(
+  await expect(add(serverDir, 'Mine-2.jar', makePluginJar('My Plugin', '3'))).rejects.toThrow(
     'サーバーがこのファイルを使っています。サーバーを止めてから、もう一度入れてください',
   );
+  expect(list(serverDir, null)).toMatchObject([{ file: 'mine-2.jar', version: '2' }]);
   expect(readPluginInfo(readFileSync(jarAt('mine-2.jar')))?.version).toBe('2');
-  add(serverDir, 'mine-3.jar', makePluginJar('My Plugin', '3'));
+  await add(serverDir, 'mine-3.jar', makePluginJar('My Plugin', '3'));
   expect(there()).toEqual(['Game-1.jar', 'mine-2.jar', 'mine-3.jar']);
   expect(listed()).toEqual(['mine-3.jar']);
 
@@ -120,13 +134,21 @@ test('a new version takes the place of the old one, at the next start while the 
   expect(there()).toEqual(['Game-1.jar', 'mine-3.jar']);
 
   // On Windows both names are one file.
-  expect(add(serverDir, 'MINE-3.jar', makePluginJar('My Plugin', '4')).file).toBe('mine-3.jar');
+  expect((await add(serverDir, 'MINE-3.jar', makePluginJar('My Plugin', '4'))).file).toBe('mine-3.jar');
   expect(there()).toEqual(['Game-1.jar', 'mine-3.jar']);
 });
 
-test('only the streamer’s own plugins can be taken off', () => {
-  add(serverDir, 'mine.jar', makePluginJar('Mine', '1'));
-  add(serverDir, 'lost.jar', makePluginJar('Lost', '1'));
+test('no moment leaves a jar that the streamer could never take off', async () => {
+  const listedBefore = vi.fn();
+  onMove.mockImplementation((path) => path === jarAt('mine.jar') && listedBefore([...userFiles(serverDir)]));
+  await add(serverDir, 'mine.jar', makePluginJar('Mine', '1'));
+  expect(listedBefore.mock.calls).toEqual([[['mine.jar']]]);
+  expect(readdirSync(serverDir).sort()).toEqual(['plugins', 'qvr-user-plugins.json']);
+});
+
+test('only the streamer’s own plugins can be taken off', async () => {
+  await add(serverDir, 'mine.jar', makePluginJar('Mine', '1'));
+  await add(serverDir, 'lost.jar', makePluginJar('Lost', '1'));
   for (const file of ['Game-1.jar', 'constructor', '../plugins/mine.jar']) {
     expect(() => remove(serverDir, file)).toThrow('自分で入れたプラグインだけ外せます');
   }
@@ -140,12 +162,12 @@ test('only the streamer’s own plugins can be taken off', () => {
   expect(there()).toEqual(['Game-1.jar']);
 });
 
-test('the list marks what this run came too early for, and what it didn’t load', () => {
+test('the list marks what this run came too early for, and what it didn’t load', async () => {
   vi.useFakeTimers({ now: 1000, toFake: ['Date'] });
-  add(serverDir, 'b.jar', makePluginJar('Broken', ''));
-  add(serverDir, 'a.jar', makePluginJar('A Good One', '2'));
+  await add(serverDir, 'b.jar', makePluginJar('Broken', ''));
+  await add(serverDir, 'a.jar', makePluginJar('A Good One', '2'));
   vi.setSystemTime(3000);
-  add(serverDir, 'n.jar', makePluginJar('New', '1'));
+  await add(serverDir, 'n.jar', makePluginJar('New', '1'));
   const run = { active: true, runStartedAt: 2000, doneSeen: false, enabled: new Set([normName('A_Good_One')]) };
   const marks = (state: PluginLoadRecord | null) =>
     Object.fromEntries(list(serverDir, state).map(({ file, isNew, bad }) => [file, `${isNew} ${bad}`]));
@@ -160,9 +182,9 @@ test('the list marks what this run came too early for, and what it didn’t load
   });
 });
 
-test('a folder is empty only when nothing but the streamer’s own plugins is in it', () => {
+test('a folder is empty only when nothing but the streamer’s own plugins is in it', async () => {
   const plugins = join(serverDir, 'plugins');
-  add(serverDir, 'mine.jar', makePluginJar('Mine', '1'));
+  await add(serverDir, 'mine.jar', makePluginJar('Mine', '1'));
   expect(mcDirHasFiles(plugins)).toBe(true);
   rmSync(jarAt('Game-1.jar'));
   expect(mcDirHasFiles(plugins)).toBe(false);

@@ -1,6 +1,7 @@
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { replaceFile } from '../../../common/write-file.ts';
+import { rename, replaceFile } from '../../../common/write-file.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
 import { readJson } from '../../lib/read-json.ts';
@@ -74,8 +75,11 @@ export function list(serverDir: string, run: PluginLoadRecord | null): ListedPlu
   return listed.sort((a, b) => a.name.localeCompare(b.name));
 }
 
-/** Puts a jar on the server under the name that the streamer's file has, as far as that goes. */
-export function add(serverDir: string, chosenName: string, jar: Buffer): PluginInfo & { file: string } {
+/**
+ * Puts a jar on the server under the name that the streamer's file has, as far as that goes. The live goes on while a
+ * large one is written. One at a time: a set has one draft.
+ */
+export async function add(serverDir: string, chosenName: string, jar: Buffer): Promise<PluginInfo & { file: string }> {
   const wantedFile = cleanFileName(chosenName);
   if (jar.length === 0) throw new PluginRefusal('ファイルが空です');
   if (jar.length > MAX_JAR_BYTES) throw new PluginRefusal('ファイルが大きすぎます（100MB まで）');
@@ -86,9 +90,8 @@ export function add(serverDir: string, chosenName: string, jar: Buffer): PluginI
     throw new PluginRefusal(`${info.name} は Plumivo がいつも入れている部品なので、入れなくても動きます`);
   }
 
-  const manifest = readManifest(serverDir);
-  const { plugins, pendingRemove } = manifest;
-  const others = namesIn(join(serverDir, 'plugins')).filter((name) => !plugins.has(name));
+  const own = userFiles(serverDir);
+  const others = namesIn(join(serverDir, 'plugins')).filter((name) => !own.has(name));
   // Later the game's plugins would come only into an empty folder.
   if (others.length === 0) {
     throw new PluginRefusal('このセットはまだ一度も起動していません。先に一度サーバーを起動してから入れてください');
@@ -97,32 +100,50 @@ export function add(serverDir: string, chosenName: string, jar: Buffer): PluginI
     if (isSameFile(other, wantedFile)) {
       throw new PluginRefusal(`${wantedFile} はこの企画で使っているため入れ替えられません`);
     }
-    const name = readPluginFile(jarPath(serverDir, other))?.name;
+    const name = (await readPluginFile(jarPath(serverDir, other)))?.name;
     if (name && normName(name) === key) {
       throw new PluginRefusal(`${name} はこの企画ですでに使っているため入れられません`);
     }
   }
 
-  // The new one first, or a failure would leave the streamer without any.
-  const file = [...plugins.keys()].find((own) => isSameFile(own, wantedFile)) ?? wantedFile;
+  const draft = join(serverDir, 'new-plugin.tmp');
   try {
-    replaceFile(jarPath(serverDir, file), jar);
+    await writeFile(draft, jar, { flush: true });
+    return { file: moveIn(serverDir, draft, wantedFile, info), ...info };
+  } finally {
+    rmSync(draft, { force: true });
+  }
+}
+
+/** Gives the name that the jar has got. */
+function moveIn(serverDir: string, draft: string, wantedFile: string, info: PluginInfo): string {
+  const before = readManifest(serverDir);
+  const manifest = readManifest(serverDir);
+  const { plugins, pendingRemove } = manifest;
+  const file = [...plugins.keys()].find((own) => isSameFile(own, wantedFile)) ?? wantedFile;
+  // On the list first: a jar that isn't there is taken for the game's, and the streamer would never get rid of it.
+  pendingRemove.delete(file);
+  plugins.set(file, { ...info, addedAt: Date.now() });
+  writeManifest(serverDir, manifest);
+  try {
+    rename(draft, jarPath(serverDir, file));
   } catch (error) {
+    writeManifest(serverDir, before);
     if (!isLocked(error)) throw error;
     throw new PluginRefusal('サーバーがこのファイルを使っています。サーバーを止めてから、もう一度入れてください');
   }
+
+  // The older ones last, or a failure would leave the streamer without any.
   for (const [older, { name }] of plugins) {
-    if (older === file || normName(name) !== key) continue;
+    if (older === file || normName(name) !== normName(info.name)) continue;
     try {
       deleteJar(serverDir, older, manifest);
     } catch {
       pendingRemove.add(older);
     }
   }
-  pendingRemove.delete(file);
-  plugins.set(file, { ...info, addedAt: Date.now() });
   writeManifest(serverDir, manifest);
-  return { file, ...info };
+  return file;
 }
 
 /** Takes one of the streamer's own jars off. `pending`: the server holds it, so it goes before the next start. */
@@ -217,9 +238,9 @@ function namesIn(folder: string): string[] {
   }
 }
 
-function readPluginFile(path: string): PluginInfo | null {
+async function readPluginFile(path: string): Promise<PluginInfo | null> {
   try {
-    return readPluginInfo(readFileSync(path));
+    return readPluginInfo(await readFile(path));
   } catch {
     return null;
   }

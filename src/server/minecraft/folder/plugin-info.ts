@@ -22,10 +22,7 @@ export function readPluginInfo(jar: Buffer): PluginInfo | null {
   return name ? { name, version: topLevelValue(text, 'version') } : null;
 }
 
-/**
- * The first description in the archive's directory. It is read by hand: one small text out of up to 100 MB, and at
- * once, so that nothing else changes the folder meanwhile.
- */
+/** The first description in the archive's directory. It is read by hand: one small text out of up to 100 MB. */
 function readDescription(jar: Buffer): string | undefined {
   // The directory's place stands in the last record, before a comment of any length up to 65,535.
   const tail = jar.subarray(-(22 + 65_535));

@@ -7,8 +7,6 @@ import type { TellLine } from '../folder/index.ts';
 import { _describeForeignHolder, _portHolderForUser, isSamePath, type PortHolder, type User } from './port-holder.ts';
 import type { ProcessSystem } from './system.ts';
 
-export type { PortHolder } from './port-holder.ts';
-
 /**
  * When the program dies, its game server may live on and keep the ports. The next start ends it, but only when three
  * things prove that it is that very server; anything else on the streamer's machine is left alone.
@@ -19,8 +17,8 @@ export interface Leftovers {
   _clearPidFile(): void;
   /** A server is on record whose end nobody has seen. With another server running it is that one. */
   isRecorded(): boolean;
-  /** Clears both ports of a server. Gives who keeps the game's port all the same. */
-  _portBusyHolder(serverDir: string, javaExe: string, log: TellLine): Promise<PortHolder | null>;
+  /** Clears both ports of a server. Gives who keeps the game's port all the same. An abort makes it fail. */
+  _portBusyHolder(serverDir: string, javaExe: string, log: TellLine, signal: AbortSignal): Promise<PortHolder | null>;
 }
 
 export interface RunningServer {
@@ -45,11 +43,18 @@ export function createLeftovers(userData: string, system: ProcessSystem): Leftov
   }
 
   /** Null when the port is free now, as far as anybody can tell. */
-  async function _cleanupStalePort(port: number, javaExe: string, log: TellLine): Promise<PortHolder | null> {
+  async function _cleanupStalePort(
+    port: number,
+    javaExe: string,
+    log: TellLine,
+    signal: AbortSignal,
+  ): Promise<PortHolder | null> {
     const pid = await system.portOwner(port);
-    if (pid === null || pid === 'skipped') return null;
+    if (pid === null) return null;
     const recordedPid = _readPidFile();
     const fingerprint = await system.fingerprint(pid);
+    // A slow machine takes long to answer. A start that was given up would end the server that runs in its place.
+    signal.throwIfAborted();
     const isOwn =
       recordedPid === pid &&
       isSamePath(fingerprint?.executablePath ?? '', javaExe) &&
@@ -81,10 +86,10 @@ export function createLeftovers(userData: string, system: ProcessSystem): Leftov
     },
     _clearPidFile,
     isRecorded: () => _readPidFile() !== null,
-    async _portBusyHolder(serverDir, javaExe, log) {
-      const holder = await _cleanupStalePort(_readServerPort(serverDir), javaExe, log);
+    async _portBusyHolder(serverDir, javaExe, log, signal) {
+      const holder = await _cleanupStalePort(_readServerPort(serverDir), javaExe, log, signal);
       // The game itself does without the console, so another program there doesn't keep it from starting.
-      await _cleanupStalePort(_readRconPort(serverDir), javaExe, log);
+      await _cleanupStalePort(_readRconPort(serverDir), javaExe, log, signal);
       return holder;
     },
   };

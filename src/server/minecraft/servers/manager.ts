@@ -96,6 +96,8 @@ export interface PooledServer extends McServerManager {
   reset(usernames: readonly string[]): Promise<void>;
   /** Ends it for good. Completes when nothing of it touches the folder any more; never fails. */
   remove(): Promise<void>;
+  /** How long it may take to obey a stop. */
+  readonly stopLimitMs: number;
   /** It found its port taken, and nobody has decided anything else since. */
   readonly restartIsDue: boolean;
   restart(): void;
@@ -217,6 +219,9 @@ export function createManager(
     get pendingStart() {
       return waiting.has(server);
     },
+    get stopLimitMs() {
+      return run?.stopLimitMs ?? 0;
+    },
     get restartIsDue() {
       return restartIsDue;
     },
@@ -336,12 +341,13 @@ export function createManager(
 
     async reset(usernames) {
       server.end(); // A download or an import comes to its own end.
-      await server._waitForStopped();
+      // Whoever imports several things begins the next in the moment in which the one before it ends.
+      while (!isAtRest()) await server._waitForStopped();
       if (isRemoved || neighbours.isEnding) return;
       await workInFolder(async (signal) => {
         // A server from an earlier run of the program would hold on to its world.
         const { leftovers } = neighbours;
-        if (leftovers.isRecorded()) await leftovers._portBusyHolder(serverDir, _resolveJava(), log);
+        if (leftovers.isRecorded()) await leftovers._portBusyHolder(serverDir, _resolveJava(), log, signal);
         await files.resetWorld(serverDir, log, signal);
       });
       server.start(usernames);

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverJar } from '../../../../practice/minecraft/downloads.ts';
 import { practiceJava } from '../../../../practice/minecraft/java.ts';
 import { makeWorld, readWorld } from '../../../../practice/minecraft/world.ts';
+import { makeZip } from '../../../../practice/minecraft/zip.ts';
 import { ownAddress } from '../../../../practice/rcon.ts';
 import { procSystem } from '../../../../test/proc-system.ts';
 import { cleanUp, testFolder } from '../../../../test/server.ts';
@@ -37,7 +38,6 @@ function createPool(system = processSystem): McServerPool {
     {
       config: { USER_DATA: userData, JRE_PATH: practiceJava() },
       db: { getAllActionSets: () => [] },
-      log: { warn: (_: string, text: string) => news.push(`warning ${text}`) },
       serverFolders: {
         updateViaPlugins: () => updateViaPlugins(),
         prepare() {},
@@ -190,6 +190,27 @@ test('a server that never gets ready is ended, and one that doesn’t obey', asy
   expect(readWorld(join(folder, 'world'))?.saves).toBe(2);
 });
 
+test('a world that is brought into a new form gets the time for it, also when somebody wants to stop', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const pool = createPool();
+  makeServer(1, 'old-world never-ready ignore-stop');
+  makeServer(2);
+  const server = pool.getManager(1);
+  await pool.startExclusive(1);
+  await until(() => news.some((line) => line.includes('Enabling')));
+  expect(server.getInfo().phase).toBe('ワールドを新しい形に直しています…（初回だけ・数分かかることがあります）');
+  vi.advanceTimersByTime(179_000);
+  expect(server.status).toBe('starting');
+
+  const next = pool.startExclusive(2);
+  await until(() => server.status === 'stopping');
+  vi.advanceTimersByTime(179_000);
+  expect(news.at(-1)).toBe('1: サーバーを停止します...');
+  vi.advanceTimersByTime(1_000);
+  expect(news.at(-1)).toBe('1: ⚠️ 停止コマンドに応答しないため強制終了します');
+  await next;
+});
+
 test('a taken port brings one restart, unless somebody decides otherwise', async () => {
   const pool = createPool();
   makeServer(1);
@@ -245,6 +266,18 @@ test('a server that outlived the program is ended, and nothing else is', async (
 
   writeFileSync(join(userData, 'mc-server.pid.json'), record);
   news = [];
+  // A start that is given up while the system looks for the port's owner ends nobody.
+  const givenUp = createPool({
+    ...system,
+    fingerprint(pid) {
+      givenUp.getManager(1).end();
+      return system.fingerprint(pid);
+    },
+  });
+  await givenUp.startExclusive(1);
+  await says('1 stopped');
+  expect(news.join()).not.toContain('⚠️');
+
   await pool.resetExclusive(1);
   await says('✅ 残っていたサーバー');
   await says('1 running');
@@ -259,13 +292,17 @@ test('while files are exchanged, nothing else happens to the server', async () =
   makeWorld(source);
   const refusal = 'サーバーが停止中でないとインポートできません';
 
-  const imported = server.importWorld(source);
+  const plugins = join(testFolder(), 'plugins.zip');
+  writeFileSync(plugins, makeZip({ 'Mine.jar': '' }));
+  const imported = server.importWorld(source).then(() => server.importPlugins(plugins));
   await expect(server.importWorld(source)).rejects.toThrow(refusal);
   await expect(server.download()).rejects.toThrow('サーバーが停止中でないとダウンロードできません');
   await expect(pool.startExclusive(1)).rejects.toThrow('サーバーはすでに起動中またはダウンロード中です');
   const reset = pool.resetExclusive(1);
   await imported;
   await reset;
+  const importEnd = news.findIndex((line) => line.includes('ZIPからプラグインをインポートしました'));
+  expect(importEnd).toBeLessThan(news.findIndex((line) => line.includes('初期ワールドは未保存')));
   await says('1 running');
   await expect(server.importPlugins(source)).rejects.toThrow(refusal);
 });

@@ -5,7 +5,7 @@ import { enabledNameFromLine } from '../folder/own-plugins.ts';
 import { type GameProcess, launchGame } from './game-process.ts';
 import { _readServerPort, type Leftovers } from './leftovers.ts';
 import type { PortHolder } from './port-holder.ts';
-import { insistOnWorld } from './server-files.ts';
+import { ensureWorld } from './server-files.ts';
 import type { ProcessSystem } from './system.ts';
 
 /** One run of a server, from the preparation of its folder to the end of its process. */
@@ -13,6 +13,8 @@ export interface ServerRun {
   readonly status: 'starting' | 'running' | 'stopping';
   /** What a starting server is at, in words for the streamer. */
   readonly phase: string | null;
+  /** How long the process may take to obey a stop. */
+  readonly stopLimitMs: number;
   /** Returns while the folder is prepared. */
   start(): void;
   /** Asks the process to save and end. Throws while there is none. */
@@ -71,6 +73,7 @@ export function createRun(
   const preparation = new AbortController();
   let status: ServerRun['status'] = 'starting';
   let phase: string | null = null;
+  let stopLimitMs = STOP_TIMEOUT_MS;
   let game: GameProcess | null = null;
   let watchdog: NodeJS.Timeout | undefined;
   let stopFallback: NodeJS.Timeout | undefined;
@@ -118,12 +121,12 @@ export function createRun(
     signal.throwIfAborted();
     _setPhase('サーバー起動中…');
     _armStartWatchdog(START_TIMEOUT_MS);
-    await insistOnWorld(serverDir);
+    await ensureWorld(serverDir);
     signal.throwIfAborted();
     const spec = order.spec();
     Object.assign(plugins, { runStartedAt: Date.now(), doneSeen: false, enabled: new Set() });
     services.serverFolders.prepare(serverDir, { spec, usernames: order.usernames, log });
-    const holder = await leftovers._portBusyHolder(serverDir, javaExe, log);
+    const holder = await leftovers._portBusyHolder(serverDir, javaExe, log, signal);
     signal.throwIfAborted();
     if (holder) refuse(holder);
     else launch(spec?.memoryMb ?? DEFAULT_MEMORY_MB);
@@ -153,8 +156,11 @@ export function createRun(
     // A running server may miss its console's port and play on: no reason to restart it.
     if (status !== 'starting') return;
     if (isReady) {
+      stopLimitMs = STOP_TIMEOUT_MS;
       _setStatus('running');
     } else if (WORLD_MIGRATION.test(line)) {
+      // It hears a stop only afterwards, and ending it now could cost the world.
+      stopLimitMs = MIGRATION_TIMEOUT_MS;
       _armStartWatchdog(MIGRATION_TIMEOUT_MS);
       _setPhase(WORLD_MIGRATION_PHASE);
     } else if (!bindErrorDetected && BIND_FAILURE.test(line)) {
@@ -193,6 +199,9 @@ export function createRun(
     get phase() {
       return phase;
     },
+    get stopLimitMs() {
+      return stopLimitMs;
+    },
 
     start: () => void _doStart(),
 
@@ -205,7 +214,7 @@ export function createRun(
       stopFallback = setTimeout(() => {
         log('⚠️ 停止コマンドに応答しないため強制終了します');
         run.kill();
-      }, STOP_TIMEOUT_MS);
+      }, stopLimitMs);
       game.stop();
     },
 

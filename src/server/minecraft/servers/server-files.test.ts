@@ -158,6 +158,11 @@ test('wherever the power goes out, all new plugins are there or none', async () 
   await contentOfFolder().toEqual(['plugins']);
 });
 
+test('a new set gets its first plugins', async () => {
+  await importPlugins(serverDir, archive({ 'Game.jar': 'new' }), log, signal);
+  expect(fs.readdirSync(join(serverDir, 'plugins'))).toEqual(['Game.jar']);
+});
+
 test('a set gets its first world again', async () => {
   makeWorld(world);
   const first = otherWorld('reset-world.zip');
@@ -227,8 +232,20 @@ test('a folder that Windows holds on to is tried again, and in the end the old w
   held = '';
   await vi.advanceTimersByTimeAsync(200);
   await imported;
-  vi.useRealTimers();
   expect(readWorld(world)?.id).toBe(next.id);
+
+  // The new one is in its place, so the old one may take its time.
+  held = 'world-before';
+  const last = otherWorld();
+  const replaced = importWorld(serverDir, last.folder, log, signal);
+  while (vi.getTimerCount() === 0) await new Promise(setImmediate);
+  await vi.advanceTimersByTimeAsync(5_200);
+  await replaced;
+  held = '';
+  vi.useRealTimers();
+  tidyServerFolder(serverDir);
+  expect(readWorld(world)?.id).toBe(last.id);
+  await contentOfFolder().toEqual(['world']);
 });
 
 test('Japanese names that Windows has packed arrive as they were', async () => {

@@ -8,8 +8,11 @@ import { existsSync, mkdirSync, readdirSync, realpathSync, renameSync, rmSync, s
 import { rm } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import { rename } from '../../../common/write-file.ts';
+import { guard } from '../../lib/guard.ts';
 import { sleep } from '../../lib/sleep.ts';
+import type { Services } from '../../services.ts';
 import type { TellLine } from '../folder/index.ts';
+import { setServerDir } from '../set-folder.ts';
 import { copyFolder, unzip } from './plain-files.ts';
 
 const UNZIP_LIMIT_MS = 120_000;
@@ -67,22 +70,37 @@ export async function importPlugins(serverDir: string, source: string, log: Tell
   log(`✅ ZIPからプラグインをインポートしました: ${source}`);
 }
 
-/** Ends what an earlier run of the program was at when it died, before anybody looks into the folder. */
+/** A world that the last run of the program left halfway goes back before anybody misses it. */
+export function tidyServerFolders({ config, log }: Pick<Services, 'config' | 'log'>): void {
+  const folder = join(config.USER_DATA, 'servers');
+  if (!existsSync(folder)) return;
+  for (const name of readdirSync(folder)) {
+    if (!/^[1-9]\d*$/.test(name)) continue;
+    guard(log, 'mc', () => tidyServerFolder(setServerDir(config.USER_DATA, Number(name))));
+  }
+}
+
+/** Ends what an earlier run of the program was at when it died. */
 export function tidyServerFolder(serverDir: string): void {
   settleWorld(serverDir);
   addNewPlugins(serverDir);
   for (const name of readdirSync(serverDir)) if (name.startsWith(SCRAP)) remove(join(serverDir, name));
 }
 
-/** An old world that could not be put back is put back now, or this fails: the game would make a new one. */
-export function insistOnWorld(serverDir: string): Promise<void> {
-  return insist(() => settleWorld(serverDir));
+/** Fails while an old world can't be put back: the game would make a new one. */
+export async function ensureWorld(serverDir: string): Promise<void> {
+  try {
+    await insist(() => settleWorld(serverDir));
+  } catch (error) {
+    // One that has been replaced is only in the way of the next exchange.
+    if (!isExchanged(serverDir)) throw error;
+  }
 }
 
 /** Gives whether there was an old one. When it fails, the old one is in its place. */
 async function exchangeWorld(serverDir: string, newWorld: string): Promise<boolean> {
   const oldWorld = join(serverDir, OLD_WORLD);
-  await insistOnWorld(serverDir);
+  await ensureWorld(serverDir);
   mkdirSync(oldWorld);
   let wasThere = false;
   try {
@@ -94,11 +112,10 @@ async function exchangeWorld(serverDir: string, newWorld: string): Promise<boole
     for (const name of DIMENSIONS) await insist(() => moveIfThere(join(serverDir, name), join(oldWorld, name)));
     await insist(() => renameSync(newWorld, join(serverDir, WORLD)));
   } catch (error) {
-    await insistOnWorld(serverDir);
+    await ensureWorld(serverDir);
     throw error;
   }
-  // The new one is in its place. What can't be cleared away now is cleared away before the next start.
-  await insistOnWorld(serverDir).catch(() => {});
+  await ensureWorld(serverDir);
   return wasThere;
 }
 
@@ -106,8 +123,7 @@ async function exchangeWorld(serverDir: string, newWorld: string): Promise<boole
 function settleWorld(serverDir: string) {
   const oldWorld = join(serverDir, OLD_WORLD);
   if (!existsSync(oldWorld)) return;
-  const isExchanged = existsSync(join(oldWorld, WORLD)) && existsSync(join(serverDir, WORLD));
-  if (!isExchanged) {
+  if (!isExchanged(serverDir)) {
     for (const name of [WORLD, ...DIMENSIONS]) moveIfThere(join(oldWorld, name), join(serverDir, name));
   }
   // Deleting takes a while, and half of a world must never come back.
@@ -116,10 +132,16 @@ function settleWorld(serverDir: string) {
   remove(scrap);
 }
 
+/** The old world is out and the new one in. */
+function isExchanged(serverDir: string): boolean {
+  return existsSync(join(serverDir, OLD_WORLD, WORLD)) && existsSync(join(serverDir, WORLD));
+}
+
 function addNewPlugins(serverDir: string) {
   const added = join(serverDir, NEW_PLUGINS);
   if (!existsSync(added)) return;
   try {
+    mkdirSync(join(serverDir, 'plugins'), { recursive: true });
     for (const path of readdirSync(added, { recursive: true, encoding: 'utf8' })) {
       const [from, to] = [join(added, path), join(serverDir, 'plugins', path)];
       if (statSync(from).isDirectory()) mkdirSync(to, { recursive: true });

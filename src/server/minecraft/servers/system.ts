@@ -6,8 +6,8 @@ import { sleep } from '../../lib/sleep.ts';
  * the live: outside programs run beside it, with a time limit.
  */
 export interface ProcessSystem {
-  /** The process that listens on the port; null when nobody does, or nobody knows. "skipped": not asked here. */
-  portOwner(port: number): Promise<number | null | 'skipped'>;
+  /** The process that listens on the port; null when nobody does, or nobody knows. */
+  portOwner(port: number): Promise<number | null>;
   /** Null when there is no such process or the system won't tell. */
   fingerprint(pid: number): Promise<ProcessFingerprint | null>;
   /**
@@ -64,9 +64,10 @@ const windows: ProcessSystem = {
 function askPowerShell(script: string): Promise<string> {
   const args = ['-NoProfile', '-NonInteractive', '-Command', script];
   return new Promise<string>((resolve) => {
-    execFile('powershell.exe', args, { timeout: PROGRAM_LIMIT_MS, windowsHide: true }, (error, output) =>
+    const asked = execFile('powershell.exe', args, { timeout: PROGRAM_LIMIT_MS, windowsHide: true }, (error, output) =>
       resolve(error ? '' : output.trim()),
     );
+    asked.stdin?.end(); // It may wait for the end of its input before it does anything.
   }).catch(() => '');
 }
 
@@ -74,7 +75,7 @@ function askPowerShell(script: string): Promise<string> {
 const ending = new Set<number>();
 
 const elsewhere: ProcessSystem = {
-  portOwner: async () => 'skipped',
+  portOwner: async () => null,
   fingerprint: async () => null,
 
   async killTree(pid) {

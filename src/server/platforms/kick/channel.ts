@@ -1,8 +1,8 @@
 import { textOf } from '../../../rules/text.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
 import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
+import { parsed } from '../parsed.ts';
 import { KickError } from './failure.ts';
-import { parsed } from './parsed.ts';
 
 /** A channel's rooms, by which its events are read. Neither number is the broadcaster's id of the official API. */
 export interface ChannelRooms {

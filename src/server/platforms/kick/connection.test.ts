@@ -113,6 +113,8 @@ test('a message that nobody understands costs no other one, and a listener that 
   const lost = { gifter_username: 'mika', gifted_usernames: [{ toString: 1 }] };
   kick.sendText('{"event":"App\\\\Events\\\\KicksGifted","data":"{');
   kick.sendText('{"event":"App\\\\Events\\\\KicksGifted","data":"{\\"gift\\":"}');
+  const deep = '['.repeat(50_000) + ']'.repeat(50_000);
+  kick.sendText(`{"event":"App\\\\Events\\\\SubscriptionsMoved","data":{"all":${deep}}}`);
   for (const text of ['null', '[]', '7', '{"event":7}', '{"event":"constructor"}']) kick.sendText(text);
   kick.send(odd('KicksGiftedDeleted', {}), odd('SubscriptionEvent', []), odd('GiftedSubscriptionsEvent', {}));
   kick.send(odd('GiftedSubscriptionsEvent', lost), odd('ChatMessageEvent', { content: { a: 1 }, sender: null }));
@@ -132,6 +134,7 @@ test('a message that nobody understands costs no other one, and a listener that 
   errors.mockRestore();
   // Two kinds of subscriptions, what was missing in each, and two gifts that aren't on the list.
   expect(told.filter((line) => line.includes('★'))).toHaveLength(6);
+  expect(told.filter((line) => line.includes('例外'))).toHaveLength(1);
 });
 
 test('a dropped line comes back by itself and counts nothing twice', async () => {
@@ -208,6 +211,7 @@ test('whoever disconnects while it connects hears nothing more', async () => {
   await other.disconnect();
   await connecting;
   expect(told).toEqual([]);
+  expect(await other.fetchIsLive()).toBe(false);
 
   const unknown = createKickConnection('practice', { rooms: null, pusherKey: '', onLog() {} });
   await expect(unknown.connect()).rejects.toMatchObject({ code: 'KICK_ROOMS_MISSING' });

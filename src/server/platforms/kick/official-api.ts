@@ -5,9 +5,9 @@
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
 import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
+import { parsed } from '../parsed.ts';
 import { normalizeSlug, slugOf } from './channel.ts';
 import { KickError } from './failure.ts';
-import { parsed } from './parsed.ts';
 
 type Row = Readonly<Record<string, unknown>>;
 

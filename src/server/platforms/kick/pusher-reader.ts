@@ -3,8 +3,8 @@ import { cutText, textOf } from '../../../rules/text.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
 import { errorText } from '../../lib/guard.ts';
 import type { LiveReader, ReaderCallbacks, ReaderHandle } from '../live-reader.ts';
+import { parsed } from '../parsed.ts';
 import { KickError } from './failure.ts';
-import { parsed } from './parsed.ts';
 import { fetchPusherCreds, type PusherCreds, pusherUrl } from './pusher-key.ts';
 import { createTranslator } from './translator.ts';
 
@@ -13,7 +13,8 @@ export interface KickReaderOptions {
   rooms: { chatroomId: number; channelId: number } | null;
   /** For as long as Kick doesn't tell its current one. */
   pusherKey: string;
-  onLog(line: string): void;
+  /** `isGood`: all is well, or well again. */
+  onLog(line: string, isGood?: boolean): void;
 }
 
 const FALLBACK_CLUSTER = 'us2';
@@ -84,7 +85,12 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
     socket.on('message', (frame) => {
       if (stop.signal.aborted) return;
       heard();
-      read(asRecord(parsed(String(frame))));
+      try {
+        read(asRecord(parsed(String(frame))));
+      } catch (error) {
+        // Thrown on, it would leave the line open and deaf.
+        onLog(`[kick] 受け手で例外: ${errorText(error)}`);
+      }
     });
     socket.on('error', (error) => {
       // One that is closed while it opens says so here.
@@ -125,7 +131,7 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
       `channel_${channelId}`,
     ];
     for (const channel of channels) send('pusher:subscribe', { auth: '', channel });
-    onLog(`[kick] 繋がりました (${slug} / コメント部屋=${chatroomId} チャンネル部屋=${channelId})`);
+    onLog(`[kick] 繋がりました (${slug} / コメント部屋=${chatroomId} チャンネル部屋=${channelId})`, true);
   }
 
   function refused(refusal: Readonly<Record<string, unknown>>) {

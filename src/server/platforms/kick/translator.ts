@@ -1,27 +1,14 @@
 import { cutText, textOf } from '../../../rules/text.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { ReaderCallbacks } from '../live-reader.ts';
-import { type CommonEvent, toCommonEvent } from './messages.ts';
+import { createSeenIds } from '../seen-ids.ts';
+import { toCommonEvent } from './messages.ts';
 
-const SEEN_MAX = 4000;
 const SHOWN_PAYLOAD = 400;
 
 /** Hands over what Kick tells, each event once. What isn't known yet the log tells, also once, so that we can learn it. */
 export function createTranslator(onLog: (line: string) => void, { onEvent }: Pick<ReaderCallbacks, 'onEvent'>) {
-  /** By id, until when it means the same event. */
-  const seen = new Map<string, number>();
+  const isNew = createSeenIds();
   const told = new Set<string>();
-
-  function isNew({ dedupId, dedupMs = Number.POSITIVE_INFINITY }: CommonEvent): boolean {
-    if (!dedupId) return true;
-    const now = Date.now();
-    if (now < (seen.get(dedupId) ?? 0)) return false;
-    // It goes to the end, for the first is forgotten first.
-    seen.delete(dedupId);
-    seen.set(dedupId, now + dedupMs);
-    if (seen.size > SEEN_MAX) seen.delete(seen.keys().next().value as string);
-    return true;
-  }
 
   function tellOnce(subject: string, line: () => string) {
     if (told.has(subject)) return;
@@ -43,7 +30,7 @@ export function createTranslator(onLog: (line: string) => void, { onEvent }: Pic
           `[kick] ★${name} から「誰が・何個」を取り出せませんでした（上の中身を見て lib/kick-reader-pusher を直してください）`,
       );
     }
-    if (!common || !isNew(common)) return;
+    if (!common || !isNew(common.dedupId, common.dedupMs)) return;
     const { event } = common;
     if (event.kind === 'gift' && !event.giftImg) {
       const { giftName, giftId, giftDiamond } = event;
@@ -53,10 +40,6 @@ export function createTranslator(onLog: (line: string) => void, { onEvent }: Pic
           `[kick] ★名簿に無いギフトが来ました：${giftName}（${giftId || '?'}・${giftDiamond}コイン）。絵は出ませんが演出は動きます。lib/kick-gift-catalog に足してください。`,
       );
     }
-    try {
-      onEvent(event);
-    } catch (error) {
-      onLog(`[kick] 受け手で例外: ${errorText(error)}`);
-    }
+    onEvent(event);
   };
 }

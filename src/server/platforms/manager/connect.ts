@@ -118,7 +118,8 @@ export function createConnect(
 
     let connection: LiveConnection | undefined;
     try {
-      connection = await createConnection(account, (line) => isNews(line) && tell(line, username), services);
+      const onLog = (line: string, isGood?: boolean) => isNews(line, isGood) && tell(line, username);
+      connection = await createConnection(account, onLog, services);
       if (!once && (await connection.fetchIsLive().catch(() => null)) === false) {
         log(`未配信のため接続しない: ${target}`);
         setHealth(username, 'offline');

@@ -13,10 +13,13 @@ export interface AccountNames {
   twitchChannel: string;
 }
 
-/** Makes a connection that isn't open yet. `onLog` takes lines for the streamer, for as long as it is open. */
+/**
+ * Makes a connection that isn't open yet. `onLog` takes lines for the streamer, for as long as it is open. `isGood`: all is
+ * well, or well again.
+ */
 export type Connector = (
   account: AccountNames,
-  onLog: (line: string) => void,
+  onLog: (line: string, isGood?: boolean) => void,
   services: Pick<Services, 'config' | 'giftCatalog'>,
 ) => Promise<LiveConnection>;
 

@@ -1,5 +1,5 @@
 import { amountOfText, currencyOfText, toYen } from '../../../rules/currency-yen.ts';
-import { asList, asRecord, isRecord, numberOr } from '../../../rules/values.ts';
+import { asList, asRecord, countOf, isRecord, numberOr } from '../../../rules/values.ts';
 import type { GiftEvent, LiveEvent, Who } from '../live-reader.ts';
 import type { YouTubeGiftCatalog } from './gifts/gift-catalog.ts';
 
@@ -76,7 +76,7 @@ function jewelGift(renderer: Renderer, who: Who, prices: Prices): GiftEvent {
 export function parseGiftText(line: string): { name: string; count: number; jewels: number | null } {
   const parts = /^sent\s+(.+?)(?:\s+x\s*(\d+))?(?:\s+for\s+(\d[\d,]*)\s+jewels?)?$/i.exec(line.trim());
   const [, name = '', count, jewels] = parts ?? [];
-  return { name, count: Number(count) || 1, jewels: jewels ? Number(jewels.replaceAll(',', '')) : null };
+  return { name, count: countOf(count), jewels: jewels ? Number(jewels.replaceAll(',', '')) : null };
 }
 
 /** The name at the end of what a screen reader says of the picture: "Mika sent a gift, Fireworks". */
@@ -124,7 +124,7 @@ function giftedMemberships(renderer: Renderer): LiveEvent | null {
   // The name stands in the header, but the id on the record around it.
   who.id ||= text(renderer.authorExternalChannelId);
   const said = JSON.stringify(header.primaryText ?? renderer.primaryText ?? '');
-  return { kind: 'subscribe', who, count: Number(/\d+/.exec(said)?.[0]) || 1 };
+  return { kind: 'subscribe', who, count: countOf(/\d+/.exec(said)?.[0]) };
 }
 
 /** A message as one text. Emoji are pictures there; without them a comment of nothing else would be empty. */

@@ -165,6 +165,9 @@ test('a channel that is not on air, or does not exist, is no live', async () => 
   await expect(reader.connect()).rejects.toMatchObject({ code: 'NO_LIVE' });
   youtube.live = true;
   await expect(create('UC0000000000000000000000').connect()).rejects.toMatchObject({ code: 'NO_LIVE' });
+  // Who is offline must not go looking for the fault on YouTube.
+  vi.spyOn(globalThis, 'fetch').mockRejectedValueOnce(new TypeError('fetch failed', { cause: { code: 'ENOTFOUND' } }));
+  await expect(reader.connect()).rejects.toThrow(/まだ配信が見つかりません.*ENOTFOUND/);
 
   reader = create('UC0000000000000000000000', { videoIdHint: youtube.videoId });
   await reader.connect();

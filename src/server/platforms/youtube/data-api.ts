@@ -1,5 +1,6 @@
 import { asList, asRecord } from '../../../rules/values.ts';
 import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
+import { parsed } from '../parsed.ts';
 
 /**
  * The YouTube Data API, asked with the streamer's own key: each key has a daily quota. A search costs a hundred times as
@@ -32,7 +33,7 @@ export class ApiFailure extends Error {
   /** YouTube's word for it, such as "quotaExceeded". */
   readonly reason: string;
   constructor({ status, message, text }: HttpRefusal) {
-    const said = asRecord(parsed(text).error);
+    const said = asRecord(asRecord(parsed(text)).error);
     super(textOr(said.message) || message);
     this.status = status;
     this.reason = textOr(asRecord(asList(said.errors)[0]).reason);
@@ -76,14 +77,6 @@ export async function liveChatIdOf(
     title: textOr(title),
     state: textOr(liveBroadcastContent) || 'none',
   };
-}
-
-function parsed(text: string): Answer {
-  try {
-    return asRecord(JSON.parse(text));
-  } catch {
-    return {};
-  }
 }
 
 function textOr(value: unknown): string {

@@ -1,3 +1,5 @@
+import { HttpRefusal } from '../../lib/ask-web.ts';
+import { errorText } from '../../lib/guard.ts';
 import { fetchPage, READ_LANG, READ_REGION, valueIn, type WebKey, webKeyOf } from './web.ts';
 
 /** The chat of a broadcast that is on air. */
@@ -7,11 +9,12 @@ export interface LiveChat extends WebKey {
   continuation: string;
 }
 
-/** The streamer can do something about it, so the text says what. */
+/** The streamer can do something about it, so the text says what. `cause`: why YouTube couldn't be asked. */
 export class NoLive extends Error {
   readonly code = 'NO_LIVE';
   constructor(cause?: unknown) {
-    super('まだ配信が見つかりません。配信を開始してから少し時間を置いて、もう一度お試しください。', { cause });
+    const advice = 'まだ配信が見つかりません。配信を開始してから少し時間を置いて、もう一度お試しください。';
+    super(cause ? `${advice}（${errorText(cause)}）` : advice);
   }
 }
 
@@ -26,7 +29,8 @@ export async function findLiveChat(target: string, videoIdHint: string, signal: 
       const chat = await openChat(page, signal);
       if (chat) return chat;
     } catch (error) {
-      failure = error;
+      // A refusal is an answer too: there is no such page.
+      if (!(error instanceof HttpRefusal)) failure = error;
     }
   }
   throw new NoLive(failure);
