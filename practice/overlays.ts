@@ -12,14 +12,14 @@ import { join } from 'node:path';
 import express from 'express';
 import { Server } from 'socket.io';
 import { bundle, pageFiles } from '../scripts/build-pages.ts';
-import { normalizeRankBlock } from '../src/rules/account-overlay.ts';
+import { normalizeRankBlock } from '../src/rules/overlay/account-overlay.ts';
 import {
   type LocalOverlayPayload,
   type RankingMetric,
   type RankingViewer,
   TOTAL_OF,
-} from '../src/rules/overlay-payload.ts';
-import { normalizeSetSettings, RANKING, SPEC } from '../src/rules/overlay-settings.ts';
+} from '../src/rules/overlay/overlay-payload.ts';
+import { normalizeSetSettings, RANKING, SPEC } from '../src/rules/overlay/overlay-settings.ts';
 import { asRecord } from '../src/rules/values.ts';
 import { fillOverlayPage, overlayPageFile } from '../src/server/overlay/overlay-page.ts';
 import { SAMPLE_ITEM_KEYS, SAMPLE_ROULETTE, sampleActions, sampleViewers } from './overlays/samples.ts';

@@ -12,12 +12,11 @@ const MAY_IMPORT: Record<string, string[]> = {
   shell: ['rules', 'common'],
   server: ['rules', 'common', 'server/lib', 'server/services.ts'],
 };
-/** The rule library is one for everybody, whatever files it is made of: what these hand on is imported from them. */
-const LIBRARY = ['rules/trigger-match.ts', 'rules/effects.ts'];
+/** The rule library is one for everybody, whatever files it is made of: others import it from these two. */
+const LIBRARY = join('rules', 'matching');
+const LIBRARY_FACES = ['trigger-match.ts', 'effects.ts'].map((file) => join(LIBRARY, file));
 /** Here the features meet: these may import all of the server. */
 const MEETING_PLACES = ['server/index.ts', 'server/services.ts'];
-
-const behindLibrary = new Set(LIBRARY.flatMap((file) => importsOf(file).map((name) => join('rules', name))));
 
 test('every file imports only what its place in the tree allows', () => {
   const files = readdirSync(SRC, { recursive: true, encoding: 'utf8' });
@@ -32,7 +31,7 @@ function straysOf(file: string): string[] {
   const mayImport = (name: string) => {
     if (!name.startsWith('.')) return part !== 'rules'; // Packages: rules do without.
     const path = relative(SRC, resolve(SRC, dirname(file), name));
-    if (part !== 'rules' && behindLibrary.has(path)) return false;
+    if (part !== 'rules' && dirname(path) === LIBRARY && !LIBRARY_FACES.includes(path)) return false;
     const target = partOf(path);
     return allowed.includes(target) || (MEETING_PLACES.includes(part) && /^(server|common|rules)\b/.test(target));
   };

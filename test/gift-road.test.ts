@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { LocalOverlayPayload } from '../src/rules/overlay-payload.ts';
+import type { LocalOverlayPayload } from '../src/rules/overlay/overlay-payload.ts';
 import { goLive, type LiveServer } from './live-server.ts';
 
 let live: LiveServer | undefined;

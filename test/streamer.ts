@@ -8,7 +8,7 @@ import { environmentFor, type LedHosts } from '../practice/preload.ts';
 import { startPracticeRcon } from '../practice/rcon.ts';
 import { startPracticeSite } from '../practice/site.ts';
 import type { SiteRow } from '../practice/streamer-data.ts';
-import type { LocalOverlayPayload } from '../src/rules/overlay-payload.ts';
+import type { LocalOverlayPayload } from '../src/rules/overlay/overlay-payload.ts';
 import { cleanUp, startTestServer } from './server.ts';
 
 interface Lives {

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { openRconConnection } from '../../src/server/minecraft/rcon-connection.ts';
+import { openRconConnection } from '../../src/server/minecraft/console/rcon-connection.ts';
 import { cleanUp, testFolder } from '../../test/server.ts';
 import { leadHosts } from '../preload.ts';
 import { ownAddress } from '../rcon.ts';

@@ -1,6 +1,7 @@
 /** A set, viewers and roulettes to look at overlays with: ordinary ones, and those that break a careless page. */
-import type { OverlayAction, RankingViewer, RouletteBoard } from '../../src/rules/overlay-payload.ts';
-import { rouletteItemKey } from '../../src/rules/trigger-match.ts';
+
+import { rouletteItemKey } from '../../src/rules/matching/trigger-match.ts';
+import type { OverlayAction, RankingViewer, RouletteBoard } from '../../src/rules/overlay/overlay-payload.ts';
 
 const FLAGS = [
   { flagId: 1, flagName: '応援', flagColor: '#2fb36d', flagSort: 2 },

@@ -9,7 +9,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { findBrowser } from '../../src/common/browser.ts';
-import { SEASONS, THEMES } from '../../src/rules/themes.ts';
+import { SEASONS, THEMES } from '../../src/rules/overlay/themes.ts';
 import { type Act, startOverlayPractice } from '../overlays.ts';
 
 interface Scene {

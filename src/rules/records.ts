@@ -1,4 +1,4 @@
-import type { OverlaySettings, RankingSettings } from './overlay-settings.ts';
+import type { OverlaySettings, RankingSettings } from './overlay/overlay-settings.ts';
 
 /**
  * The streamer's data as everybody reads it. The database builds these records from its rows; the live path, the

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import { type PracticeRcon, startPracticeRcon } from '../../practice/rcon.ts';
-import { createRcon } from '../../src/server/minecraft/rcon.ts';
+import { createRcon } from '../../src/server/minecraft/console/rcon.ts';
 import type { Services } from '../../src/server/services.ts';
 import { type Figure, inTurn } from './figure.ts';
 

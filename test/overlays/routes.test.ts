@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
-import type { OverlayPayload } from '../../src/rules/overlay-payload.ts';
+import type { OverlayPayload } from '../../src/rules/overlay/overlay-payload.ts';
 import { cleanUp, startTestServer, type TestServer } from '../server.ts';
 
 let site: PracticeSite;

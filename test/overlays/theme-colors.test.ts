@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { bundle } from '../../scripts/build-pages.ts';
-import { THEMES } from '../../src/rules/themes.ts';
+import { THEMES } from '../../src/rules/overlay/themes.ts';
 
 const [sheet] = (await bundle(['src/pages/overlays/theme-core.css'])).values();
 const looks = new Map(

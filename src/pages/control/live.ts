@@ -1,5 +1,5 @@
 import type { io as connectTo, Socket } from 'socket.io-client';
-import type { LocalOverlayPayload } from '../../rules/overlay-payload.ts';
+import type { LocalOverlayPayload } from '../../rules/overlay/overlay-payload.ts';
 import type { Action, ActionSet } from '../../rules/records.ts';
 import { part } from './part.ts';
 

@@ -4,7 +4,7 @@ import {
   normalizeMyScreen,
   normalizeMyScreens,
   normalizeRankings,
-} from '../../rules/account-overlay.ts';
+} from '../../rules/overlay/account-overlay.ts';
 import type { AccountOverlaySettings } from '../../rules/records.ts';
 import { parseRecord } from './columns.ts';
 import type { Connection } from './connection.ts';

@@ -1,4 +1,4 @@
-import { DEFAULT_OVERLAY_SETTINGS, normalizeSetSettings } from '../../rules/overlay-settings.ts';
+import { DEFAULT_OVERLAY_SETTINGS, normalizeSetSettings } from '../../rules/overlay/overlay-settings.ts';
 import type { OverlayProfile } from '../../rules/records.ts';
 import { cutText, textOf } from '../../rules/text.ts';
 import { parseRecord } from './columns.ts';

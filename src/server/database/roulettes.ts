@@ -1,6 +1,6 @@
+import { normalizeRouletteItems, rouletteDisplayOf, rouletteModeOf } from '../../rules/matching/trigger-match.ts';
 import type { Roulette } from '../../rules/records.ts';
 import { cutText, textOf } from '../../rules/text.ts';
-import { normalizeRouletteItems, rouletteDisplayOf, rouletteModeOf } from '../../rules/trigger-match.ts';
 import { asList } from '../../rules/values.ts';
 import type { Actions } from './actions.ts';
 import type { Connection } from './connection.ts';

@@ -1,6 +1,6 @@
-import { DEFAULT_OVERLAY_SETTINGS } from '../../rules/overlay-settings.ts';
+import { rouletteModeOf } from '../../rules/matching/trigger-match.ts';
+import { DEFAULT_OVERLAY_SETTINGS } from '../../rules/overlay/overlay-settings.ts';
 import { textOf } from '../../rules/text.ts';
-import { rouletteModeOf } from '../../rules/trigger-match.ts';
 import { asList, asRecord, numberOr } from '../../rules/values.ts';
 import type { Actions } from './actions.ts';
 import { parseRecord } from './columns.ts';

@@ -1,6 +1,6 @@
-import { normalizeSetSettings } from '../../rules/overlay-settings.ts';
+import { normalizeRouletteItems, rouletteDisplayOf, rouletteModeOf } from '../../rules/matching/trigger-match.ts';
+import { normalizeSetSettings } from '../../rules/overlay/overlay-settings.ts';
 import { cutText, textOf } from '../../rules/text.ts';
-import { normalizeRouletteItems, rouletteDisplayOf, rouletteModeOf } from '../../rules/trigger-match.ts';
 import { asList, asRecord, numberOr } from '../../rules/values.ts';
 import { buildParamsJson, soundVolume } from './actions.ts';
 import { parseRecord } from './columns.ts';

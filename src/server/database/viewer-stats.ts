@@ -1,4 +1,4 @@
-import { metricOf, type RankingMetric } from '../../rules/overlay-payload.ts';
+import { metricOf, type RankingMetric } from '../../rules/overlay/overlay-payload.ts';
 import { numberOr } from '../../rules/values.ts';
 import { textOrNull } from './columns.ts';
 import type { Connection } from './connection.ts';

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express, RequestHandler } from 'express';
-import { normalizeTiktokId } from '../../rules/trigger-match.ts';
+import { normalizeTiktokId } from '../../rules/matching/trigger-match.ts';
 import { errorText, guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 import { requestOrigin } from './request-origin.ts';

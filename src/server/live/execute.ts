@@ -1,7 +1,7 @@
+import { matchActions, planRuns, type TriggerData } from '../../rules/matching/trigger-match.ts';
 import type { Action } from '../../rules/records.ts';
 import { deviceOf, gameDeviceSteps, needsOrder, pavlokDeviceSteps } from '../../rules/steps.ts';
 import { textOf } from '../../rules/text.ts';
-import { matchActions, planRuns, type TriggerData } from '../../rules/trigger-match.ts';
 import { countOf } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import { sleep } from '../lib/sleep.ts';

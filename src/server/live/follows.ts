@@ -1,5 +1,5 @@
+import { followerKey, followRepeatOf } from '../../rules/matching/trigger-match.ts';
 import type { TriggerSettings } from '../../rules/records.ts';
-import { followerKey, followRepeatOf } from '../../rules/trigger-match.ts';
 import { asRecord } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import { appTriggerData, celebrateInGame, runRules } from './run-rules.ts';

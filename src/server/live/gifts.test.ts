@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { liveNeighbours, stepsOfEvent, viewer } from '../../../test/live-neighbours.ts';
 import type { FlatEvent } from '../../rules/flat-event.ts';
-import type { TriggerData } from '../../rules/trigger-match.ts';
+import type { TriggerData } from '../../rules/matching/trigger-match.ts';
 import { createGifts } from './gifts.ts';
 
 beforeEach(() => vi.useFakeTimers());

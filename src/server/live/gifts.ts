@@ -1,7 +1,7 @@
 import type { FlatEvent } from '../../rules/flat-event.ts';
 import { giftSponsorshipJson } from '../../rules/gift-gallery.ts';
-import type { OverlayGift } from '../../rules/overlay-feed.ts';
-import { comboFinalCount } from '../../rules/trigger-match.ts';
+import { comboFinalCount } from '../../rules/matching/trigger-match.ts';
+import type { OverlayGift } from '../../rules/overlay/overlay-feed.ts';
 import { numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import { COMMANDS_SENT_MS } from '../lib/sleep.ts';

@@ -1,6 +1,6 @@
-import type { MetricsSnapshot } from '../../rules/overlay-payload.ts';
-import { DEFAULT_OVERLAY_SETTINGS } from '../../rules/overlay-settings.ts';
-import { emptyCoinsBySource } from '../../rules/trigger-match.ts';
+import { emptyCoinsBySource } from '../../rules/matching/trigger-match.ts';
+import type { MetricsSnapshot } from '../../rules/overlay/overlay-payload.ts';
+import { DEFAULT_OVERLAY_SETTINGS } from '../../rules/overlay/overlay-settings.ts';
 import { numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';

@@ -1,7 +1,7 @@
 import type { FlatEvent } from '../../rules/flat-event.ts';
+import { type LiveCounts, type TriggerData, toTriggerData } from '../../rules/matching/trigger-match.ts';
 import type { Action } from '../../rules/records.ts';
 import { reachesMinecraft } from '../../rules/steps.ts';
-import { type LiveCounts, type TriggerData, toTriggerData } from '../../rules/trigger-match.ts';
 import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 import { viewerName } from './viewer.ts';

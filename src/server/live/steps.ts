@@ -1,7 +1,7 @@
+import type { MultiplierTargets } from '../../rules/matching/trigger-match.ts';
 import type { Step, Steps } from '../../rules/records.ts';
 import { stepIntervalMs, stepRepeat } from '../../rules/steps.ts';
 import { textOf } from '../../rules/text.ts';
-import type { MultiplierTargets } from '../../rules/trigger-match.ts';
 import { clamp, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import { sleep } from '../lib/sleep.ts';

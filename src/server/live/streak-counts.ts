@@ -1,5 +1,5 @@
 import type { FlatEvent } from '../../rules/flat-event.ts';
-import { comboDelta, comboFinalLooksDuplicate, comboFinalRest } from '../../rules/trigger-match.ts';
+import { comboDelta, comboFinalLooksDuplicate, comboFinalRest } from '../../rules/matching/trigger-match.ts';
 import { numberOr } from '../../rules/values.ts';
 import { viewerKey } from './viewer.ts';
 

@@ -1,5 +1,5 @@
 import type { FlatEvent } from '../../rules/flat-event.ts';
-import { createSamplePeople } from '../../rules/sample-people.ts';
+import { createSamplePeople } from '../../rules/overlay/sample-people.ts';
 import { numberOr } from '../../rules/values.ts';
 import type { Services } from '../services.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { liveNeighbours, stepsOfEvent, viewer } from '../../../test/live-neighbours.ts';
+import type { TriggerData } from '../../rules/matching/trigger-match.ts';
 import type { Action } from '../../rules/records.ts';
-import type { TriggerData } from '../../rules/trigger-match.ts';
 import { createViewers } from './viewers.ts';
 
 beforeEach(() => vi.useFakeTimers());

@@ -4,7 +4,7 @@ import express from 'express';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryDatabase } from '../../../test/database.ts';
 import type { Services } from '../services.ts';
-import { createGameTexts } from './game-texts.ts';
+import { createGameTexts } from './console/game-texts.ts';
 import { mountGameServers } from './routes.ts';
 import { mountGameSettings } from './settings-routes.ts';
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express, RequestHandler } from 'express';
-import { metricOf } from '../../rules/overlay-payload.ts';
+import { metricOf } from '../../rules/overlay/overlay-payload.ts';
 import { clamp, numberOr } from '../../rules/values.ts';
 import { errorText } from '../lib/guard.ts';
 import type { Services } from '../services.ts';

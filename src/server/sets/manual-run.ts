@@ -1,7 +1,7 @@
+import { planRuns } from '../../rules/matching/trigger-match.ts';
 import type { Action } from '../../rules/records.ts';
 import { deviceOf, gameDeviceSteps, needsOrder, pavlokDeviceSteps, reachesMinecraft } from '../../rules/steps.ts';
 import { textOf } from '../../rules/text.ts';
-import { planRuns } from '../../rules/trigger-match.ts';
 import { asList, isRecord, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import type { RunnableAction, Services, StepRun } from '../services.ts';

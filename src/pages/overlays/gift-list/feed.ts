@@ -1,5 +1,5 @@
+import { ruleMatcher, triggerTypeOf } from '../../../rules/matching/trigger-match.ts';
 import { textOf } from '../../../rules/text.ts';
-import { ruleMatcher, triggerTypeOf } from '../../../rules/trigger-match.ts';
 import { asRecord, clamp, countOf } from '../../../rules/values.ts';
 import { esc } from '../shared/text.ts';
 import { gfShow } from './feed-band.ts';

@@ -1,5 +1,5 @@
-import type { OverlayAction, RouletteBoard } from '../../../rules/overlay-payload.ts';
-import { rouletteItemKey } from '../../../rules/trigger-match.ts';
+import { rouletteItemKey } from '../../../rules/matching/trigger-match.ts';
+import type { OverlayAction, RouletteBoard } from '../../../rules/overlay/overlay-payload.ts';
 import { asList, isRecord, numberOr } from '../../../rules/values.ts';
 
 /** A row of the list: a rule, or an item of a roulette that stands between them like one. */

@@ -1,4 +1,4 @@
-import { normalizeSetSettings } from '../../../rules/overlay-settings.ts';
+import { normalizeSetSettings } from '../../../rules/overlay/overlay-settings.ts';
 import { clamp, numberOr } from '../../../rules/values.ts';
 import type { GiftListSettings } from '../shared/page-faces.ts';
 import { state } from './state.ts';

@@ -1,6 +1,6 @@
-import { coinTierColor } from '../../../rules/coin-tiers.ts';
+import { COIN_SOURCES, type CoinSource } from '../../../rules/matching/trigger-match.ts';
+import { coinTierColor } from '../../../rules/overlay/coin-tiers.ts';
 import { textOf } from '../../../rules/text.ts';
-import { COIN_SOURCES, type CoinSource } from '../../../rules/trigger-match.ts';
 import { isRecord, numberOr } from '../../../rules/values.ts';
 import { ICONS } from '../shared/icons.ts';
 import { esc } from '../shared/text.ts';

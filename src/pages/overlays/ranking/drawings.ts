@@ -1,4 +1,4 @@
-import type { RankingMetric } from '../../../rules/overlay-payload.ts';
+import type { RankingMetric } from '../../../rules/overlay/overlay-payload.ts';
 import { ICONS } from '../shared/icons.ts';
 
 const BUBBLE =

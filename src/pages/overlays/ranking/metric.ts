@@ -1,4 +1,4 @@
-import { metricOf, TOTAL_OF } from '../../../rules/overlay-payload.ts';
+import { metricOf, TOTAL_OF } from '../../../rules/overlay/overlay-payload.ts';
 import { numberOr } from '../../../rules/values.ts';
 import { query } from '../shared/address.ts';
 import type { RankingEntry } from '../shared/page-faces.ts';

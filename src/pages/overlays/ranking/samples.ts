@@ -1,4 +1,4 @@
-import { type RankingViewer, TOTAL_OF } from '../../../rules/overlay-payload.ts';
+import { type RankingViewer, TOTAL_OF } from '../../../rules/overlay/overlay-payload.ts';
 import { isRecord, numberOr } from '../../../rules/values.ts';
 import type { RankingEntry } from '../shared/page-faces.ts';
 import { look } from './look.ts';

@@ -1,4 +1,4 @@
-import type { RouletteBoard } from '../../../rules/overlay-payload.ts';
+import type { RouletteBoard } from '../../../rules/overlay/overlay-payload.ts';
 import type { GiftListData } from '../shared/page-faces.ts';
 
 /** A roulette whose items stand in the list only while it spins gets a board in the list's place. */

@@ -1,4 +1,4 @@
-import { normalizeGiftName } from '../../../rules/trigger-match.ts';
+import { normalizeGiftName } from '../../../rules/matching/trigger-match.ts';
 import { asList, numberOr } from '../../../rules/values.ts';
 import { element, type SpinOptions } from '../shared/page-faces.ts';
 import { showBoard } from './board.ts';

@@ -1,4 +1,4 @@
-import { normalizeGiftName } from '../../../rules/trigger-match.ts';
+import { normalizeGiftName } from '../../../rules/matching/trigger-match.ts';
 
 /** One of the cells that the light runs over. */
 export interface RingEntry {

@@ -1,4 +1,4 @@
-import type { OverlayFeed, OverlayGift } from '../../../rules/overlay-feed.ts';
+import type { OverlayFeed, OverlayGift } from '../../../rules/overlay/overlay-feed.ts';
 import type {
   GiftMultiplier,
   LocalOverlayPayload,
@@ -7,9 +7,9 @@ import type {
   RankingMetric,
   RankingViewer,
   RouletteBoard,
-} from '../../../rules/overlay-payload.ts';
-import type { OverlaySettings, RankingSettings } from '../../../rules/overlay-settings.ts';
-import type { SamplePeople } from '../../../rules/sample-people.ts';
+} from '../../../rules/overlay/overlay-payload.ts';
+import type { OverlaySettings, RankingSettings } from '../../../rules/overlay/overlay-settings.ts';
+import type { SamplePeople } from '../../../rules/overlay/sample-people.ts';
 
 /**
  * What the overlay pages and the scripts that draw in them are to each other. The member site has pages of its own that

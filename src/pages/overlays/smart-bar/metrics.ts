@@ -1,4 +1,4 @@
-import { normalizeSetSettings } from '../../../rules/overlay-settings.ts';
+import { normalizeSetSettings } from '../../../rules/overlay/overlay-settings.ts';
 import { clamp, numberOr } from '../../../rules/values.ts';
 import { ICONS } from '../shared/icons.ts';
 import type { SmartBarData } from '../shared/page-faces.ts';

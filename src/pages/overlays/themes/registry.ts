@@ -1,4 +1,4 @@
-import { SEASONS, THEME_IDS, THEMES } from '../../../rules/themes.ts';
+import { SEASONS, THEME_IDS, THEMES } from '../../../rules/overlay/themes.ts';
 import type { QvrTheme } from '../shared/page-faces.ts';
 
 const TO_JAPAN_MS = 9 * 3_600_000;

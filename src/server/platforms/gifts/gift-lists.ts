@@ -1,4 +1,4 @@
-import { normalizeGiftName, pickGiftName } from '../../../rules/trigger-match.ts';
+import { normalizeGiftName, pickGiftName } from '../../../rules/matching/trigger-match.ts';
 import { asRecord, isRecord, numberOr } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';
 import type { CatalogClient, MasterCatalog } from './catalog-client.ts';

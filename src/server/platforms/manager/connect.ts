@@ -1,5 +1,5 @@
+import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { PLATFORM_LABEL } from '../../../rules/platforms.ts';
-import { normalizeTiktokId } from '../../../rules/trigger-match.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
 import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';

@@ -1,7 +1,7 @@
 import type { Express, Response } from 'express';
+import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { type Platform, platformOf } from '../../../rules/platforms.ts';
 import { textOf } from '../../../rules/text.ts';
-import { normalizeTiktokId } from '../../../rules/trigger-match.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { guard } from '../../lib/guard.ts';
 import type { Services, SetMismatch } from '../../services.ts';

@@ -1,5 +1,5 @@
+import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../rules/platforms.ts';
-import { normalizeTiktokId } from '../../../rules/trigger-match.ts';
 import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { createTikTokConnection } from '../tiktok/index.ts';

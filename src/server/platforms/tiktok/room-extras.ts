@@ -1,7 +1,7 @@
 import { galleryPanelJson } from '../../../rules/gift-gallery.ts';
 import { pickImageUrl } from '../../../rules/live-event.ts';
+import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { textOf } from '../../../rules/text.ts';
-import { normalizeTiktokId } from '../../../rules/trigger-match.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { errorText, guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';

@@ -1,4 +1,3 @@
-import { RANKING, settingOf } from './overlay-settings.ts';
 import type {
   AccountOverlaySettings,
   MyScreen,
@@ -7,9 +6,10 @@ import type {
   MyScreenKind,
   RankBlock,
   Rankings,
-} from './records.ts';
-import { cutText } from './text.ts';
-import { asList, asRecord, clamp } from './values.ts';
+} from '../records.ts';
+import { cutText } from '../text.ts';
+import { asList, asRecord, clamp } from '../values.ts';
+import { RANKING, settingOf } from './overlay-settings.ts';
 
 export const MY_SCREEN_SLOTS = 5;
 const MY_SCREEN_KINDS: readonly MyScreenKind[] = ['gift', 'smartbar', 'rankGift', 'rankLike', 'rankComment'];

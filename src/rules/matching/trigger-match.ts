@@ -2,6 +2,8 @@
  * Which rules an event sets off, how often they run, and the sums behind coins, streaks, multipliers and roulettes. The
  * member site runs the same library, so that both give the same answer for the same event.
  */
+
+export { normalizeTiktokId } from '../tiktok-id.ts';
 export {
   activeMultiplier,
   alignCumulativeLatches,
@@ -45,7 +47,6 @@ export {
   comboFinalLooksDuplicate,
   comboFinalRest,
 } from './streaks.ts';
-export { normalizeTiktokId } from './tiktok-id.ts';
 export {
   type LiveCounts,
   type LiveEvent,

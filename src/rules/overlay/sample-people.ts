@@ -1,4 +1,4 @@
-import type { RandomSource } from './roulette-spins.ts';
+import type { RandomSource } from '../matching/roulette-spins.ts';
 
 /** The twenty viewers who stand in for real ones in previews and test sends. */
 export interface SamplePeople {

@@ -1,6 +1,6 @@
-import type { Roulette, RouletteDisplay, RouletteItem, RouletteMode } from './records.ts';
-import { cutText, textOf } from './text.ts';
-import { asList, asRecord, clamp } from './values.ts';
+import type { Roulette, RouletteDisplay, RouletteItem, RouletteMode } from '../records.ts';
+import { cutText, textOf } from '../text.ts';
+import { asList, asRecord, clamp } from '../values.ts';
 
 // These two bound what is stored; they are no rules of use.
 export const ROULETTE_ITEMS_MAX = 50;

@@ -1,6 +1,6 @@
-import type { MultiplierTargets } from './coins.ts';
+import type { MultiplierTargets } from '../matching/coins.ts';
+import type { Action, RankBlock, RouletteDisplay, RouletteItem, TriggerSettings } from '../records.ts';
 import type { OverlaySettings } from './overlay-settings.ts';
-import type { Action, RankBlock, RouletteDisplay, RouletteItem, TriggerSettings } from './records.ts';
 
 /** What the server tells the overlay pages and the member site about a set; pages and server read these types. */
 export interface OverlayPayload {

@@ -1,5 +1,5 @@
+import { asRecord, clamp, colorOr } from '../values.ts';
 import { THEME_IDS } from './themes.ts';
-import { asRecord, clamp, colorOr } from './values.ts';
 
 /**
  * The looks of a set's gift list and smart bar, and of the rankings, as one flat record. The table below names every

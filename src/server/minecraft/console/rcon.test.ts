@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type PracticeRcon, type PracticeRconOptions, startPracticeRcon } from '../../../practice/rcon.ts';
-import { temporaryDatabase } from '../../../test/database.ts';
+import { type PracticeRcon, type PracticeRconOptions, startPracticeRcon } from '../../../../practice/rcon.ts';
+import { temporaryDatabase } from '../../../../test/database.ts';
 import { createRcon } from './rcon.ts';
 
 let server: PracticeRcon;

@@ -1,7 +1,7 @@
-import type { Trigger, TriggerSettings } from './records.ts';
-import { cutText, textOf } from './text.ts';
+import type { Trigger, TriggerSettings } from '../records.ts';
+import { cutText, textOf } from '../text.ts';
+import { asList, asRecord, clamp, isRecord, numberOr } from '../values.ts';
 import { COIN_SOURCES, TRIGGER_TYPES } from './triggers.ts';
-import { asList, asRecord, clamp, isRecord, numberOr } from './values.ts';
 
 /**
  * A screen effect: a trigger, and videos, pictures and sounds that the member site then plays on its my-screen page.

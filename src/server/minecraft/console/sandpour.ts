@@ -1,9 +1,9 @@
 import type { Express, Response } from 'express';
-import { textOf } from '../../rules/text.ts';
-import { asRecord } from '../../rules/values.ts';
-import { errorText } from '../lib/guard.ts';
-import { sleep } from '../lib/sleep.ts';
-import type { Services } from '../services.ts';
+import { textOf } from '../../../rules/text.ts';
+import { asRecord } from '../../../rules/values.ts';
+import { errorText } from '../../lib/guard.ts';
+import { sleep } from '../../lib/sleep.ts';
+import type { Services } from '../../services.ts';
 import {
   parseReplies,
   READ_COMMANDS,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { TriggerSettings } from '../records.ts';
 import {
   activeMultiplier,
   alignCumulativeLatches,
@@ -7,7 +8,6 @@ import {
   normMultTargets,
   planMultiplier,
 } from './coins.ts';
-import type { TriggerSettings } from './records.ts';
 
 const rule = (settings: TriggerSettings, id = 1) => ({
   id,

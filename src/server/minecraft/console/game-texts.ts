@@ -1,5 +1,5 @@
-import { guard } from '../lib/guard.ts';
-import type { Services } from '../services.ts';
+import { guard } from '../../lib/guard.ts';
+import type { Services } from '../../services.ts';
 import { mcSafeCmdName, mcSanitize } from './clean-text.ts';
 import {
   BRAND,

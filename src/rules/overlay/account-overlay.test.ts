@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { RankBlock } from '../records.ts';
 import { normalizeAccountOverlaySettings, normalizeRankBlock } from './account-overlay.ts';
-import type { RankBlock } from './records.ts';
 
 const EMPTY_SCREEN = { aspect: '9:16', items: [] };
 

@@ -1,7 +1,7 @@
-import type { TriggerSettings } from './records.ts';
-import { textOf } from './text.ts';
+import type { TriggerSettings } from '../records.ts';
+import { textOf } from '../text.ts';
+import { numberOr } from '../values.ts';
 import type { TriggerData } from './trigger-data.ts';
-import { numberOr } from './values.ts';
 
 /**
  * Which rules does an event set off? The same answer is given on the member site, so nothing here may depend on more

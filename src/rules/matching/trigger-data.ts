@@ -1,5 +1,5 @@
-import type { Action } from './records.ts';
-import { countOf, numberOr } from './values.ts';
+import type { Action } from '../records.ts';
+import { countOf, numberOr } from '../values.ts';
 
 /** One viewer's doing, in the form that all platforms share. */
 export type LiveEvent = Readonly<{

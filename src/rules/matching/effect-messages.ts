@@ -1,5 +1,5 @@
+import { asRecord, clamp, countOf, isRecord, numberOr } from '../values.ts';
 import { cleanText, type Effect, hasPlayable, type StoredEffectItem } from './screen-effects.ts';
-import { asRecord, clamp, countOf, isRecord, numberOr } from './values.ts';
 
 /**
  * The road of a fire to the screen: the local server tells the member site which effect fires, how often and for whom,

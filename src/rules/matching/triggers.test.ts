@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TriggerSettings } from './records.ts';
+import type { TriggerSettings } from '../records.ts';
 import type { TriggerData } from './trigger-data.ts';
 import {
   followerKey,

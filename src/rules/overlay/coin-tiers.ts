@@ -1,4 +1,4 @@
-import type { CoinSource } from './triggers.ts';
+import type { CoinSource } from '../matching/triggers.ts';
 
 /** From which amount on a tile has which colour: those that viewers know from the platform itself. */
 type Tier = Readonly<{ from: number; color: string }>;

@@ -1,6 +1,6 @@
-import type { TriggerSettings } from './records.ts';
+import type { TriggerSettings } from '../records.ts';
+import { clamp, countOf, isRecord, numberOr } from '../values.ts';
 import { COIN_SOURCES, type CoinSource, type CoinsBySource, type Rule } from './triggers.ts';
-import { clamp, countOf, isRecord, numberOr } from './values.ts';
 
 /**
  * Rules that fire each time the stream's coins pass another multiple of their threshold, and the gift multiplier. What

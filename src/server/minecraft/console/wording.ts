@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { runInNewContext } from 'node:vm';
-import type { Services } from '../services.ts';
+import type { Services } from '../../services.ts';
 import { mcSafeName, mcSanitize } from './clean-text.ts';
 
 /** One coloured piece of a chat line or title, as the game reads it. */

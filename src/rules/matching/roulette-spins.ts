@@ -1,6 +1,6 @@
-import type { RouletteItem } from './records.ts';
+import type { RouletteItem } from '../records.ts';
+import { textOf } from '../text.ts';
 import { rouletteItemChances } from './roulette-items.ts';
-import { textOf } from './text.ts';
 
 export const ROULETTE_SEC_MIN = 5;
 export const ROULETTE_SEC_MAX = 30;

@@ -1,4 +1,4 @@
-import { countOf, numberOr } from './values.ts';
+import { countOf, numberOr } from '../values.ts';
 
 /**
  * A viewer who sends one gift again and again makes a streak: events with the running total, which can skip values,
