@@ -1,4 +1,5 @@
 import { type ChildProcess, fork } from 'node:child_process';
+import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
@@ -115,10 +116,18 @@ export async function cleanUp(): Promise<void> {
   folders.clear();
 }
 
+/**
+ * A port for a server that starts in a moment. The system gives none of these to anybody who asks for just any port, as
+ * the other tests do all the time, so nobody takes it until then.
+ */
 export async function freePort(): Promise<number> {
+  const port = randomInt(10_000, 25_000);
   const probe = createServer();
-  await new Promise<void>((resolve) => probe.listen(0, '127.0.0.1', resolve));
-  const address = probe.address();
-  await new Promise((resolve) => probe.close(resolve));
-  return typeof address === 'object' && address ? address.port : 0;
+  try {
+    await once(probe.listen(port, '127.0.0.1'), 'listening');
+  } catch {
+    return freePort();
+  }
+  await once(probe.close(), 'close');
+  return port;
 }

@@ -1,4 +1,6 @@
 /** The order in which the server starts. What a line needs was made by an earlier one. */
+import { flushCompileCache } from 'node:module';
+import { setFlagsFromString } from 'node:v8';
 import { READY } from '../common/process-messages.ts';
 import { readConfig } from './config.ts';
 import { installCrashGuards } from './crash-guards.ts';
@@ -160,6 +162,11 @@ setInterval(() => services.health.emitHealthSummary(), HEALTH_SUMMARY_MS);
 setInterval(() => services.overlayPush.schedulePush(), OVERLAY_RECHECK_MS);
 setTimeout(() => services.connectionManager.restoreAppConnections(), RESTORE_DELAY_MS);
 services.shell.send(READY);
+// `fetch` reads answers with a small WebAssembly program. From the second answer on, optimising it would take 12 MB for
+// good, and nobody would notice the gain. Code cached under other flags is refused, Node's own too: any earlier, this
+// would slow the start, and the cache is written first.
+flushCompileCache();
+setFlagsFromString('--wasm-tiering-budget=2000000000');
 void services.sitePull.syncPullOnce('startup');
 void services.giftCatalog.refresh('startup');
 // Nobody tells when a game server starts that isn't the program's own.

@@ -62,7 +62,12 @@ export async function measureGifts(): Promise<Figure[]> {
   await close();
   return [
     // 500 µs are 2,000 gifts a second.
-    { name: `Gift with ${RULES} rules, of ${FLOOD} at once`, unit: 'µs', ...flood, aim: 1.5 },
+    {
+      name: `Gift with ${RULES} rules, of ${FLOOD} at once`,
+      unit: 'µs',
+      ...flood,
+      aim: Number((500 / flood.bare).toFixed(2)),
+    },
     // One millisecond more than the bare command.
     { name: 'Gift to its command at the game', unit: 'µs', ...one, aim: Number((1 + 1000 / one.bare).toFixed(2)) },
   ];

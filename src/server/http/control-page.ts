@@ -7,7 +7,7 @@ import type { Services } from '../services.ts';
 /** A plain page for everything that works, in the editor's place until there is one. */
 export function mountControlPage(
   app: Express,
-  services: Pick<Services, 'config' | 'connections' | 'db' | 'gate' | 'overlayData' | 'testSends'>,
+  services: Pick<Services, 'config' | 'connections' | 'db' | 'gate' | 'overlayData' | 'overlayPush' | 'testSends'>,
 ): void {
   app.get(['/', '/web-editor'], services.gate.requireAuth, (request, response) => {
     const { streamerId } = request.session;
@@ -28,6 +28,7 @@ export function mountControlPage(
   // The next live begins with it.
   app.post('/api/control/open-set', services.gate.requireAuth, ({ body }, response) => {
     services.db.setSetting('overlay_active_set_id', numberOr(body?.setId, null));
+    services.overlayPush.relayNotify();
     response.json({ success: true });
   });
 

@@ -80,15 +80,7 @@ export function createConnect(
       return refuse(`⏳ レート制限のクールダウン中です（残り${Math.ceil(pause / 1000)}秒）`, 'disconnected');
     }
 
-    const underWay = connectingUsers.get(username);
-    if (underWay) {
-      // Who has stopped it and asks for it again wants it after all, perhaps with another set.
-      if (underWay.stopped && underWay.request.platform === platform) {
-        underWay.request = request;
-        underWay.stopped = false;
-      }
-      return refuse('⏳ 接続処理中です');
-    }
+    if (connectingUsers.has(username)) return refuse('⏳ 接続処理中です');
 
     const primary = connections.primaryOf(username);
     if (primary && (once || primary.platform === platform)) return refuse('✅ すでに接続中です', 'connected');
@@ -96,9 +88,13 @@ export function createConnect(
     return false;
   }
 
-  /** Null when there is no open line in the end, which the streamer then knows. */
-  async function openLine(attempt: Attempt, account: AccountNames): Promise<LiveConnection | null> {
-    const { username, setId, platform, once } = attempt.request;
+  /** Null when there is no open line in the end. The streamer then knows it, or has stopped it. */
+  async function openLine(
+    request: LiveRequest,
+    attempt: Attempt,
+    account: AccountNames,
+  ): Promise<LiveConnection | null> {
+    const { username, setId, platform, once } = request;
     const target = targetLabel(platform, account);
     const label = PLATFORM_LABEL(platform);
     const log = (line: string) => services.log.log(platform, line);
@@ -120,26 +116,24 @@ export function createConnect(
     try {
       const onLog = (line: string, isGood?: boolean) => isNews(line, isGood) && tell(line, username);
       connection = await createConnection(account, onLog, services);
-      if (!once && (await connection.fetchIsLive().catch(() => null)) === false) {
+      attempt.connection = connection;
+      const isLive = once || attempt.stopped || (await connection.fetchIsLive().catch(() => null));
+      if (attempt.stopped) return null;
+      if (isLive === false) {
         log(`未配信のため接続しない: ${target}`);
         setHealth(username, 'offline');
         tell(`⚠️ ${target} は今ライブ配信をしていません。配信を開始してからもう一度お試しください`, username);
         emitStatus(username, 'disconnected');
         return null;
       }
-      if (!attempt.stopped) await connection.connect();
+      await connection.connect();
     } catch (error) {
       void connection?.disconnect();
-      connectFailed(error, attempt.request, target);
+      if (!attempt.stopped) connectFailed(error, request, target);
       return null;
     }
 
-    if (attempt.stopped) {
-      void connection.disconnect();
-      log(`接続を取り消し（繋いでいる間に切断された／既に接続中）: ${label}`);
-      emitStatus(username, services.connections.primaryOf(username) ? 'connected' : 'disconnected');
-      return null;
-    }
+    if (attempt.stopped) return null;
     log(`接続成功: ${target}`);
     setHealth(username, 'connected');
     tell(`✅ ${label}接続成功！ ${target}`, username);
@@ -223,15 +217,16 @@ export function createConnect(
       }
       if (isRefused(request, account)) return;
 
-      const attempt: Attempt = { request, stopped: false };
+      const attempt: Attempt = { platform, stopped: false };
       connectingUsers.set(username, attempt);
       const isExtra = services.connections.primaryOf(username) !== undefined;
       let connection: LiveConnection | null;
       try {
-        connection = await openLine(attempt, account);
-        if (connection) goLive(connection, attempt.request, isExtra, targetLabel(platform, account));
+        connection = await openLine(request, attempt, account);
+        if (connection) goLive(connection, request, isExtra, targetLabel(platform, account));
       } finally {
-        connectingUsers.delete(username);
+        // Who has stopped it may be connecting again already.
+        if (!attempt.stopped) connectingUsers.delete(username);
       }
       if (!connection) return;
 

@@ -52,6 +52,18 @@ export function createDisconnect(
     return next;
   }
 
+  /** At once, for to fail by itself can take long. The next connect needn't wait for it. */
+  function stopConnecting(username: string) {
+    const attempt = connectingUsers.get(username);
+    if (!attempt) return;
+    attempt.stopped = true;
+    connectingUsers.delete(username);
+    void attempt.connection?.disconnect();
+    const label = PLATFORM_LABEL(attempt.platform);
+    services.log.log(attempt.platform, `接続を取り消し（繋いでいる間に切断された／既に接続中）: ${label}`);
+    emitStatus(username, services.connections.primaryOf(username) ? 'connected' : 'disconnected');
+  }
+
   function closePrimary(username: string) {
     const primary = services.connections.primaryOf(username);
     if (!primary) return;
@@ -115,8 +127,7 @@ export function createDisconnect(
     disconnectTikTokCore(streamerId, username) {
       if (!isOwner(streamerId, username)) return;
       const { connections } = services;
-      const attempt = connectingUsers.get(username);
-      if (attempt) attempt.stopped = true;
+      stopConnecting(username);
       reconnect.clearAllReconnects(username);
       active.clearActiveConn(username);
       for (let extra = connections.takeExtra(username); extra; extra = connections.takeExtra(username)) {
@@ -133,8 +144,7 @@ export function createDisconnect(
       // A name that is no platform's is found nowhere.
       const platform = name.toLowerCase() as Platform;
       const label = PLATFORM_LABEL(platform);
-      const attempt = connectingUsers.get(username);
-      if (attempt?.request.platform === platform) attempt.stopped = true;
+      if (connectingUsers.get(username)?.platform === platform) stopConnecting(username);
       reconnect.clearExtraReconnect(username, platform);
 
       const extra = connections.takeExtra(username, platform);

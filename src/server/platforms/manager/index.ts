@@ -1,5 +1,6 @@
 import type { Platform } from '../../../rules/platforms.ts';
 import type { Services } from '../../services.ts';
+import type { LiveConnection } from '../live-connection.ts';
 import { type ActiveConnections, createActiveConnections } from './active-connections.ts';
 import { type Connect, createConnect } from './connect.ts';
 import { createDisconnect, type Disconnect } from './disconnect.ts';
@@ -27,10 +28,12 @@ export interface LiveRequest {
   once?: boolean;
 }
 
-/** A connect that is under way. Nothing can interrupt it, so it looks here when the line is open. */
+/** A connect that is under way. */
 export interface Attempt {
-  request: LiveRequest;
-  /** The streamer doesn't want it any more. */
+  readonly platform: Platform;
+  /** As soon as there is one. */
+  connection?: LiveConnection;
+  /** The streamer doesn't want it any more. Nobody waits for it, and whatever comes of it isn't told. */
   stopped: boolean;
 }
 

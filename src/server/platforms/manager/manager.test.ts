@@ -114,17 +114,18 @@ test('a stop reaches what is still being connected, and nothing else', async () 
   await live.connect('youtube');
   expect(told.at(-1)).toBe('⏳ 接続処理中です');
   live.disconnect();
-  letThrough();
-  await connecting;
-  expect([live.connected(), live.tiktok.openLines]).toEqual([[], 0]);
+  expect([live.tiktok.openLines, live.statuses.at(-1)]).toMatchObject([0, { status: 'disconnected' }]);
 
-  letThrough = live.tiktok.hold();
-  connecting = live.connect('tiktok');
-  live.disconnect();
-  await live.connect('tiktok', 2); // It is wanted after all, for another set.
+  // It is wanted after all, for another set, while the first attempt still has to fail.
+  live.tiktok.opens = undefined;
+  await live.connect('tiktok', 2);
+  live.tiktok.failure = new Error('time-out');
+  const heard = [told.length, live.statuses.length];
   letThrough();
   await connecting;
+  expect([told.length, live.statuses.length]).toEqual(heard);
   expect(services.connections.primaryOf(username)).toMatchObject({ platform: 'tiktok', setId: 2 });
+  expect(live.tiktok.openLines).toBe(1);
 
   letThrough = live.youtube.hold();
   connecting = live.connect('youtube');

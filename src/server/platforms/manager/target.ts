@@ -27,7 +27,7 @@ export type Connectors = { readonly [P in Platform]?: Connector };
 
 /** What a platform needs is loaded when it is first connected: most streamers have one or two. */
 export const CONNECTORS: Connectors = {
-  tiktok: ({ tiktokId }) => createTikTokConnection(normalizeTiktokId(tiktokId)),
+  tiktok: ({ tiktokId }, _, { config }) => createTikTokConnection(normalizeTiktokId(tiktokId), config.USER_DATA),
   async youtube({ youtubeChannelId }, onLog, { giftCatalog }) {
     const { createYouTubeConnection } = await import('../youtube/index.ts');
     return createYouTubeConnection(youtubeChannelId, {

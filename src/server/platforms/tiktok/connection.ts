@@ -6,12 +6,12 @@ import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord } from '../../../rules/values.ts';
 import { Line } from './connector.ts';
 import type { TikTokConnection } from './index.ts';
-import { isNew, MESSAGES } from './messages.ts';
+import { MESSAGES } from './messages.ts';
 
 export { failureOf } from './failures.ts';
 
-/** A connection that isn't open yet. */
-export function connectionTo(tiktokId: string): TikTokConnection {
+/** A connection that isn't open yet. `isNew`: of a message's id. */
+export function connectionTo(tiktokId: string, isNew: (id: string) => boolean): TikTokConnection {
   const events = new EventEmitter();
   const line = new Line(tiktokId, { read, report });
   line.on('disconnected', () => events.emit('disconnected'));

@@ -3,8 +3,19 @@
  * the signing service's address from the environment.
  */
 import type { EventEmitter } from 'node:events';
-import { createEulerClient, SignConfig, TikTokLiveConnection, WebcastDeserializeConfig } from 'tiktok-live-connector';
+import {
+  CompositeFetchRoute,
+  createEulerClient,
+  InvalidResponseCompositeError,
+  RouteConfig,
+  SignConfig,
+  TikTokLiveConnection,
+  WebcastDeserializeConfig,
+} from 'tiktok-live-connector';
 import type { WebSocket } from 'ws';
+import { textOf } from '../../../rules/text.ts';
+import { asRecord } from '../../../rules/values.ts';
+import { createRoomSearch, type RoomAnswer } from './room-search.ts';
 
 // Or an error's text would hold a whole answer.
 WebcastDeserializeConfig.showBase64OnDecodeError = false;
@@ -33,6 +44,15 @@ export interface LineReader {
 export class Line extends TikTokLiveConnection {
   /** Its own declaration gets lost on the way. */
   declare on: EventEmitter['on'];
+  /** The connector's own search waits for one source after the other, and does it twice: 70 s when all are silent. */
+  readonly #search = createRoomSearch([
+    async () => roomOf(await RouteConfig.fetchRoomInfoFromHtml(this.#account)),
+    async () => roomOf((await RouteConfig.fetchRoomInfoFromApiLive(this.#account)).data),
+    async () => {
+      const { room_id, is_live } = await RouteConfig.fetchRoomIdFromProvider(this.#account);
+      return { roomId: room_id || undefined, isLive: is_live };
+    },
+  ]);
 
   constructor(tiktokId: string, reader: LineReader) {
     super(tiktokId, {
@@ -70,6 +90,23 @@ export class Line extends TikTokLiveConnection {
     };
   }
 
+  get #account() {
+    return { uniqueId: this.uniqueId, webClient: this.webClient, apiClient: this.apiClient };
+  }
+
+  override fetchIsLive(): Promise<boolean> {
+    return this.#search('isLive');
+  }
+
+  override async fetchRoomId(): Promise<string> {
+    try {
+      return await this.#search('roomId');
+    } catch (error) {
+      const requestErrs = (error as AggregateError).errors;
+      throw new InvalidResponseCompositeError({ routeId: CompositeFetchRoute.FETCH_ROOM_ID, requestErrs }, 'No room');
+    }
+  }
+
   /** Resolves one turn of the event loop before the first frame is read. */
   async open(): Promise<void> {
     await this.connect();
@@ -79,4 +116,15 @@ export class Line extends TikTokLiveConnection {
 
   /** Mostly failed requests, which their callers see anyway. */
   protected override handleError(): void {}
+}
+
+const NOT_LIVE = 4;
+
+function roomOf(answer: unknown): RoomAnswer {
+  const { user, liveRoom } = asRecord(answer);
+  const { status } = asRecord(liveRoom);
+  return {
+    roomId: textOf(asRecord(user).roomId ?? '') || undefined,
+    isLive: status === undefined ? undefined : status !== NOT_LIVE,
+  };
 }

@@ -1,4 +1,6 @@
 import type { LiveConnection } from '../live-connection.ts';
+import { createSeenIds } from '../seen-ids.ts';
+import { createHeardMessages } from './heard-messages.ts';
 
 /** Besides the usual events it emits "roomUser", "giftPanelUpdate" and those of battles. */
 export interface TikTokConnection extends LiveConnection {
@@ -14,11 +16,14 @@ export type TikTokFailure = 'offline' | 'badId' | 'badAnswer' | 'timeout' | 'noT
 
 /** The connector costs 350 ms and 49 MB, which nobody should pay before the first connect. */
 let connector: typeof import('./connection.ts') | undefined;
+/** One memory for all connections: a new line hears some messages again. */
+let isNew: ((id: string) => boolean) | undefined;
 
-/** `tiktokId`: as `normalizeTiktokId` gives it. */
-export async function createTikTokConnection(tiktokId: string): Promise<TikTokConnection> {
+/** `tiktokId`: as `normalizeTiktokId` gives it. `folder`: keeps what was heard, for after a crash. */
+export async function createTikTokConnection(tiktokId: string, folder?: string): Promise<TikTokConnection> {
   connector ??= await import('./connection.ts');
-  return connector.connectionTo(tiktokId);
+  isNew ??= folder ? createHeardMessages(folder) : createSeenIds();
+  return connector.connectionTo(tiktokId, isNew);
 }
 
 /** Null for an error that isn't the connector's. One with "rateLimit" tells in `retryAfter` how many ms to wait. */

@@ -1,5 +1,4 @@
 import * as schema from 'tiktok-live-proto/v3';
-import { createSeenIds } from '../seen-ids.ts';
 
 /** The messages that we read, with the names of their events. The many others aren't even decoded. */
 export const MESSAGES = new Map<string, { event: string; codec: { decode(bytes: Uint8Array): object } }>([
@@ -18,6 +17,3 @@ export const MESSAGES = new Map<string, { event: string; codec: { decode(bytes: 
   ['WebcastLinkmicBattleTaskMessage', { event: 'linkMicBattleTask', codec: schema.WebcastLinkmicBattleTaskMessage }],
   ['WebcastLinkMicArmies', { event: 'linkMicArmies', codec: schema.WebcastLinkMicArmies }],
 ]);
-
-/** Of a message's id. One memory for all connections: a new line hears some messages again. */
-export const isNew = createSeenIds();
