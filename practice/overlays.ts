@@ -37,7 +37,7 @@ export interface OverlayPractice {
   close(): Promise<void>;
 }
 
-export const ACTS = ['gift', 'again', 'like', 'follow', 'push', 'spin', 'spinItems', 'multiplier', 'reset'] as const;
+const ACTS = ['gift', 'again', 'like', 'follow', 'push', 'spin', 'spinItems', 'multiplier', 'reset'] as const;
 export type Act = (typeof ACTS)[number];
 
 export async function startOverlayPractice(port = 0): Promise<OverlayPractice> {
@@ -161,11 +161,9 @@ export async function startOverlayPractice(port = 0): Promise<OverlayPractice> {
   app.get('/stage', (_req, res) => res.send(page('stage.html')));
   app.get('/overlay', ({ query }, res) => {
     const html = readFileSync(join(ROOT, 'views', overlayPageFile(query.view)), 'utf8');
-    const { rankingSettings, ...boot } = payload();
+    const boot = payload();
     const globals =
-      query.view === 'ranking'
-        ? { __RANK_SETTINGS: rankingSettings.gift }
-        : { __OVERLAY_BOOT: { ...boot, rankingSettings } };
+      query.view === 'ranking' ? { __RANK_SETTINGS: boot.rankingSettings.gift } : { __OVERLAY_BOOT: boot };
     res.send(withTime(fillOverlayPage(html, globals, {})));
   });
 

@@ -10,7 +10,7 @@ import { basename, join } from 'node:path';
 const FOLDERS = ['src/pages', 'src/pages/overlays'];
 
 /** A short mark of each built file's content, by name. Pages ask for files with it, because browser sources keep them. */
-export const VERSIONS = 'public/versions.json';
+const VERSIONS = 'public/versions.json';
 
 /** The built files' names, each with its source. */
 export function pageFiles(): Map<string, string> {

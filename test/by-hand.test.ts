@@ -1,9 +1,9 @@
-import { io } from 'socket.io-client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { startPracticeRcon } from '../practice/rcon.ts';
 import { startPracticeSite } from '../practice/site.ts';
 import type { ActionSet } from '../src/rules/records.ts';
 import { cleanUp, startTestServer } from './server.ts';
+import { signIn } from './sign-in.ts';
 
 const open: { close(): unknown }[] = [];
 afterEach(async () => {
@@ -19,12 +19,11 @@ test("from a button to the game: a rule by hand, and a sample viewer's gift that
   const game = await startPracticeRcon({ players: ['local-user'] });
   const env = { QVR_SITE_URL: site.url, RCON_HOST: game.host, RCON_PASSWORD: game.password };
   const server = await startTestServer({ env });
-  const signIn = await fetch(server.url);
-  const cookie = signIn.headers.get('set-cookie')?.split(';')[0] ?? '';
+  const { ask, connect } = await signIn(server.url);
   open.push(site, game);
 
   let sets: ActionSet[] = [];
-  const socket = io(server.url, { extraHeaders: { cookie }, transports: ['websocket'] });
+  const socket = connect();
   open.push(socket);
   socket.on('streamerUpdate', (data: { sets: ActionSet[] }) => {
     sets = data.sets;
@@ -42,11 +41,7 @@ test("from a button to the game: a rule by hand, and a sample viewer's gift that
   socket.emit('manualExecute', { username: 'local-user', actionId: rule?.id });
   await vi.waitFor(() => expect(effects()).toBe(1), 10_000);
 
-  const answer = await fetch(`${server.url}/api/control/test-send`, {
-    method: 'POST',
-    headers: { cookie, 'content-type': 'application/json' },
-    body: JSON.stringify({ kind: 'gift', setId: String(set?.id) }),
-  });
+  const answer = await ask('control/test-send', { kind: 'gift', setId: String(set?.id) });
   expect(await answer.json()).toEqual({ success: true });
   await vi.waitFor(() => expect(effects()).toBe(2), 10_000);
   await vi.waitFor(() => expect(game.commands.join('\n')).toMatch(/title @a title .*焼き鳥の差し入れ ×1/), 10_000);

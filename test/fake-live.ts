@@ -13,7 +13,7 @@ import type { Services } from '../src/server/services.ts';
 import { temporaryDatabase } from './database.ts';
 
 /** One platform's broadcast, as the next connections meet it. */
-export class Broadcast {
+class Broadcast {
   isLive: boolean | null | Error = true;
   roomId: string | undefined;
   /** With what every connect fails. */

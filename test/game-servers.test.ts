@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { io } from 'socket.io-client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { startPracticeDownloads } from '../practice/minecraft/downloads.ts';
 import { practiceJava } from '../practice/minecraft/java.ts';
@@ -8,6 +7,7 @@ import { environmentFor } from '../practice/preload.ts';
 import { ownAddress } from '../practice/rcon.ts';
 import { startPracticeSite } from '../practice/site.ts';
 import { cleanUp, startTestServer, testFolder } from './server.ts';
+import { signIn } from './sign-in.ts';
 
 const open: { close(): unknown }[] = [];
 afterEach(async () => {
@@ -20,9 +20,8 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   const downloads = await startPracticeDownloads();
   const env = { ...environmentFor(downloads.hosts), JRE_PATH: practiceJava(), RCON_HOST: ownAddress() };
   const server = await startTestServer({ env: { ...env, QVR_SITE_URL: site.url } });
-  const signIn = await fetch(server.url);
-  const cookie = signIn.headers.get('set-cookie')?.split(';')[0] ?? '';
-  const page = io(server.url, { extraHeaders: { cookie }, transports: ['websocket'] });
+  const own = await signIn(server.url);
+  const page = own.connect();
   open.push(page, site, downloads);
 
   /** What the page hears of the game servers. */
@@ -31,9 +30,7 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   const hears = (event: string, news: object) =>
     vi.waitFor(() => expect(heard).toContainEqual([event, expect.objectContaining(news)]), 20_000);
   const ask = async (path: string, body?: object): Promise<[status: number, answer: unknown]> => {
-    const headers = { cookie, 'content-type': 'application/json' };
-    const request = body ? { method: 'POST', headers, body: JSON.stringify(body) } : { headers };
-    const response = await fetch(`${server.url}/api/${path}`, request);
+    const response = await own.ask(path, body);
     return [response.status, await response.json()];
   };
   const press = (button: string, order: object) => {

@@ -5,7 +5,7 @@ import { findBrowser } from '../src/common/browser.ts';
 import { freePort } from './server.ts';
 
 /** A browser for the program's window that needs no screen and lets the test look in. */
-export interface HeadlessBrowser {
+interface HeadlessBrowser {
   /** A program file to start it with, for `QVR_BROWSER`. */
   file: string;
   /** The page of its first window, once that is there. */

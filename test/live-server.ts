@@ -1,12 +1,13 @@
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { io, type Socket } from 'socket.io-client';
+import type { Socket } from 'socket.io-client';
 import { type PracticeRcon, type PracticeRconOptions, startPracticeRcon } from '../practice/rcon.ts';
 import type { FlatEvent } from '../src/rules/flat-event.ts';
 import type { ActionDraft } from '../src/server/database/actions.ts';
 import type { LiveOrder, LiveReport } from './live-process.ts';
 import { cleanUp, startTestServer } from './server.ts';
+import { signIn } from './sign-in.ts';
 
 export type GiftRule = ActionDraft & { triggerData: Record<string, unknown> };
 
@@ -43,9 +44,7 @@ export async function goLive(rules: GiftRule[], gameOptions?: PracticeRconOption
   }
   const ruleIds = await ask({ type: 'go-live', rules });
 
-  const signIn = await fetch(server.url);
-  const cookie = signIn.headers.get('set-cookie')?.split(';')[0] ?? '';
-  const page = io(server.url, { extraHeaders: { cookie }, transports: ['websocket'] });
+  const page = (await signIn(server.url)).connect();
   await new Promise<void>((resolve) => page.once('connect', resolve));
   // No command goes out before the player is known.
   while (!game.commands.includes('op local-user')) await sleep(10);

@@ -14,6 +14,7 @@ import { environmentFor } from '../practice/preload.ts';
 import { ownAddress } from '../practice/rcon.ts';
 import type { McServerInfo } from '../src/server/minecraft/servers/manager.ts';
 import { cleanUp, startTestServer, type TestServer, testFolder } from './server.ts';
+import { type OwnPage, signIn } from './sign-in.ts';
 
 const SECONDS = Number(process.env.RANDOM_PRESSES_SECONDS) || 4;
 
@@ -22,7 +23,7 @@ const imports = testFolder();
 const downloads = await startPracticeDownloads();
 const env = { ...environmentFor(downloads.hosts), JRE_PATH: practiceJava(), RCON_HOST: ownAddress() };
 let program: TestServer;
-let cookie = '';
+let own: OwnPage;
 const history: string[] = [];
 
 afterEach(async () => {
@@ -41,24 +42,21 @@ const importing = new Set<number>();
 
 async function startProgram() {
   program = await startTestServer({ userData, env });
-  const signIn = await fetch(program.url);
-  cookie = signIn.headers.get('set-cookie')?.split(';')[0] ?? '';
+  own = await signIn(program.url);
 }
 
 /** False when it was refused; undefined when the program died over it. */
 async function press(button: string, body: object): Promise<boolean | undefined> {
   history.push(`${button} ${JSON.stringify(body)}`);
-  const headers = { cookie, 'content-type': 'application/json' };
-  const url = `${program.url}/api/${button}`;
   try {
-    return (await fetch(url, { method: 'POST', headers, body: JSON.stringify(body) })).ok;
+    return (await own.ask(button, body)).ok;
   } catch {
     return undefined;
   }
 }
 
 async function statusOf(setId: number): Promise<string> {
-  const answer = await fetch(`${program.url}/api/mc-server/info?setId=${setId}`, { headers: { cookie } });
+  const answer = await own.ask(`mc-server/info?setId=${setId}`);
   return ((await answer.json()) as McServerInfo).status;
 }
 

@@ -22,7 +22,7 @@ export interface TestServer {
   stop(): Promise<number | null>;
 }
 
-export interface TestServerOptions {
+interface TestServerOptions {
   /** Default: a new folder, removed by `cleanUp`. */
   userData?: string;
   port?: number;

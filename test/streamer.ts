@@ -2,7 +2,6 @@
 import { once } from 'node:events';
 import { join } from 'node:path';
 import type { Router } from 'express';
-import { io } from 'socket.io-client';
 import { expect, vi } from 'vitest';
 import { environmentFor, type LedHosts } from '../practice/preload.ts';
 import { startPracticeRcon } from '../practice/rcon.ts';
@@ -10,6 +9,7 @@ import { startPracticeSite } from '../practice/site.ts';
 import type { SiteRow } from '../practice/streamer-data.ts';
 import type { LocalOverlayPayload } from '../src/rules/overlay/overlay-payload.ts';
 import { cleanUp, startTestServer } from './server.ts';
+import { signIn } from './sign-in.ts';
 
 interface Lives {
   hosts: LedHosts;
@@ -31,9 +31,8 @@ export async function startStreamer({ hosts, signing, profile }: Lives) {
       RCON_PASSWORD: game.password,
     },
   });
-  const signIn = await fetch(server.url);
-  const cookie = signIn.headers.get('set-cookie')?.split(';')[0] ?? '';
-  const page = io(server.url, { extraHeaders: { cookie }, transports: ['websocket'] });
+  const { ask, connect } = await signIn(server.url);
+  const page = connect();
 
   const streamer = {
     game,
@@ -41,15 +40,7 @@ export async function startStreamer({ hosts, signing, profile }: Lives) {
     shown: undefined as LocalOverlayPayload | undefined,
     /** The lines of the streamer's log. */
     told: [] as string[],
-    /** Asks the server as the streamer's page does it; with a body it is a POST. */
-    async ask(path: string, body?: object) {
-      const headers = { cookie, 'content-type': 'application/json' };
-      const response = await fetch(
-        `${server.url}/api/${path}`,
-        body ? { method: 'POST', headers, body: JSON.stringify(body) } : { headers },
-      );
-      return response.json();
-    },
+    ask: async (path: string, body?: object) => (await ask(path, body)).json(),
     isLive: (state: string) =>
       vi.waitFor(async () => expect(await streamer.ask('live/status')).toMatchObject({ state }), 10_000),
     /** How many timers and sockets the server has open. */

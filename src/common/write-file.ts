@@ -22,9 +22,13 @@ export function rename(from: string, to: string) {
     try {
       return renameSync(from, to);
     } catch (error) {
-      const { code } = error as NodeJS.ErrnoException;
-      if (process.platform !== 'win32' || !triesLeft || !['EPERM', 'EACCES', 'EBUSY'].includes(code ?? '')) throw error;
+      if (process.platform !== 'win32' || !triesLeft || !isLocked(error)) throw error;
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20);
     }
   }
+}
+
+/** Whether a step has failed because another program holds the file. */
+export function isLocked(error: unknown): boolean {
+  return ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '');
 }

@@ -75,7 +75,7 @@ export function sanitizeServerSpec(rawSpec: unknown): ServerSpec | null {
   return spec;
 }
 
-/** What the spec says of server.properties, in the file's order. */
+/** The set's own lines of server.properties, in the file's order. */
 export function specProperties({ gamemode, difficulty, properties }: ServerSpec): [key: string, value: string][] {
   const all = Object.entries({ gamemode, difficulty, ...properties });
   return all.filter((entry): entry is [string, string] => Boolean(entry[1]));

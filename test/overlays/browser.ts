@@ -3,7 +3,7 @@ import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { type OverlayPractice, startOverlayPractice } from '../../practice/overlays.ts';
 import { findBrowser } from '../../src/common/browser.ts';
 
-export interface OverlayBrowser {
+interface OverlayBrowser {
   /** The server of the pages. What a test changes in it stays for the next test of the file. */
   practice: OverlayPractice;
   /**

@@ -208,9 +208,7 @@ test('two columns fit into every page, and leave no trace in the list', async ()
   expect(await columns()).toEqual([6, 3]);
   await run('OverlayCore.render(data)', {
     settings,
-    actions: sampleActions(24)
-      .map((row) => ({ ...row, flagId: null }))
-      .slice(0, 5),
+    actions: sampleActions(5).map((row) => ({ ...row, flagId: null })),
   });
   expect(await columns()).toEqual([3, 2]);
 

@@ -1,10 +1,11 @@
 import type { Page } from 'playwright-core';
-import { io, type Socket } from 'socket.io-client';
+import type { Socket } from 'socket.io-client';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeRcon, startPracticeRcon } from '../../practice/rcon.ts';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
 import type { Action, ActionSet } from '../../src/rules/records.ts';
 import { cleanUp, startTestServer, type TestServer } from '../server.ts';
+import { type OwnPage, signIn } from '../sign-in.ts';
 import { inPage, useOverlays } from './browser.ts';
 
 /** What viewers and the streamer do, from the server to the pages in the streaming software and back. */
@@ -15,8 +16,8 @@ const PRIZES: Record<string, string> = { Rose: 'cooked_chicken', 'Finger Heart':
 let site: PracticeSite;
 let game: PracticeRcon;
 let server: TestServer;
+let own: OwnPage;
 let socket: Socket;
-let cookie: string;
 let rules: readonly Action[] = [];
 
 beforeAll(async () => {
@@ -35,9 +36,8 @@ beforeAll(async () => {
     env: { QVR_SITE_URL: site.url, RCON_HOST: game.host, RCON_PASSWORD: game.password },
   });
 
-  const signIn = await fetch(server.url);
-  cookie = signIn.headers.get('set-cookie')?.split(';')[0] ?? '';
-  socket = io(server.url, { extraHeaders: { cookie }, transports: ['websocket'] });
+  own = await signIn(server.url);
+  socket = own.connect();
   socket.on('streamerUpdate', ({ sets }: { sets: ActionSet[] }) => {
     rules = sets[0]?.actions ?? [];
   });
@@ -86,11 +86,7 @@ test('a gift moves the ranking, counts up the smart bar and lights the band of i
   await list.waitForLoadState('networkidle');
   await bar.locator('#v-coins', { hasText: /^0$/ }).waitFor();
 
-  const answer = await fetch(`${server.url}/api/control/test-send`, {
-    method: 'POST',
-    headers: { cookie, 'content-type': 'application/json' },
-    body: JSON.stringify({ kind: 'gift', setId: 1 }),
-  });
+  const answer = await own.ask('control/test-send', { kind: 'gift', setId: 1 });
   expect(await answer.json()).toEqual({ success: true });
   const band = list.locator('.qvr-gf-t', { hasText: '焼き鳥の差し入れ' });
   expect(await band.locator('.qvr-gf-ct').textContent()).toBe('x1');

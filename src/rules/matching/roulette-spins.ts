@@ -1,5 +1,6 @@
 import type { RouletteItem } from '../records.ts';
 import { textOf } from '../text.ts';
+import { clamp } from '../values.ts';
 import { rouletteItemChances } from './roulette-items.ts';
 
 export const ROULETTE_SEC_MIN = 5;
@@ -49,7 +50,7 @@ export function pickRouletteWinner(
 /** How long a roulette step spins. */
 export function rouletteSeconds(value: unknown): number {
   const seconds = Number.parseInt(textOf(value), 10) || ROULETTE_SEC_DEF;
-  return Math.min(ROULETTE_SEC_MAX, Math.max(ROULETTE_SEC_MIN, seconds));
+  return clamp(seconds, ROULETTE_SEC_MIN, ROULETTE_SEC_MAX);
 }
 
 /** No third answer: a viewer's spin is never dropped, however many wait before it. */

@@ -4,7 +4,7 @@ import type { CoinSource } from '../matching/triggers.ts';
 type Tier = Readonly<{ from: number; color: string }>;
 
 /** Rising. An amount below the first tier, and every amount of a source without tiers, is gold. */
-export const COIN_TIERS: Readonly<Record<CoinSource, readonly Tier[]>> = {
+const COIN_TIERS: Readonly<Record<CoinSource, readonly Tier[]>> = {
   tiktok: [],
   bits: [
     { from: 1, color: '#8f9297' },

@@ -233,17 +233,19 @@ function numberOf(stored: unknown): number {
   return typeof stored === 'object' && stored !== null ? Number.NaN : Number(stored);
 }
 
+/** What showed each number of the smart bar before its items were a list. */
+export const SMARTBAR_SHOW_KEY = {
+  uptime: 'showUptime',
+  follows: 'showFollows',
+  coins: 'showCoins',
+  likes: 'showLikes',
+  size: 'showSize',
+  win: 'showWin',
+} as const;
+
 /** The smart bar of a record from before its items were a list. */
 function itemsFromSwitches(source: Fields): string[] {
-  const switches = {
-    uptime: 'showUptime',
-    follows: 'showFollows',
-    coins: 'showCoins',
-    likes: 'showLikes',
-    size: 'showSize',
-    win: 'showWin',
-  };
-  return Object.entries(switches)
+  return Object.entries(SMARTBAR_SHOW_KEY)
     .filter(([, key]) => source[key] === undefined || source[key])
     .map(([item]) => item);
 }

@@ -13,7 +13,7 @@ export const SEASONS = {
   summer: { from: '07-08', to: '08-31' },
   halloween: { from: '10-01', to: '10-31' },
 } as const;
-export type Season = keyof typeof SEASONS;
+type Season = keyof typeof SEASONS;
 
 /** The looks that overlays share, in the order in which they are offered. Those with a season are drawn only during it. */
 export const THEMES: readonly { id: string; label: string; season?: Season }[] = [

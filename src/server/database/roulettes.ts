@@ -40,7 +40,7 @@ interface RouletteRow {
 }
 
 const DEFAULT_NAME = 'ルーレット';
-const DEFAULT_COLOR = '#e74c3c';
+export const ROULETTE_DEFAULT_COLOR = '#e74c3c';
 
 export function createRoulettes(connection: Connection, { getActionsForSet }: Actions): Roulettes {
   const forSet = connection.prepare<[number], RouletteRow>(
@@ -112,7 +112,7 @@ export function createRoulettes(connection: Connection, { getActionsForSet }: Ac
       const [first] = roulettes.getRoulettesForSet(setId);
       if (first) return first;
       const giftRules = getActionsForSet(setId).filter(({ triggerType }) => triggerType === 'gift');
-      const id = roulettes.createRoulette(setId, DEFAULT_NAME, DEFAULT_COLOR);
+      const id = roulettes.createRoulette(setId, DEFAULT_NAME, ROULETTE_DEFAULT_COLOR);
       roulettes.setRouletteGifts(
         id,
         giftRules.map(({ triggerData }) => triggerData.giftName),
@@ -128,7 +128,7 @@ function parseRoulette(row: RouletteRow): Roulette {
     id: row.id,
     setId: row.set_id,
     name: row.name,
-    color: row.color || DEFAULT_COLOR,
+    color: row.color || ROULETTE_DEFAULT_COLOR,
     spinSeconds: row.spin_seconds,
     sortOrder: row.sort_order,
     remoteId: row.remote_id || null,

@@ -4,6 +4,8 @@ import { cutText, textOf } from '../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../rules/values.ts';
 import { buildParamsJson, soundVolume } from './actions.ts';
 import { parseRecord } from './columns.ts';
+import { FLAG_DEFAULT_COLOR } from './flags.ts';
+import { ROULETTE_DEFAULT_COLOR } from './roulettes.ts';
 
 /**
  * The member site's rows as columns of the tables here. Each function always gives the same columns in the same order:
@@ -39,7 +41,7 @@ export function overlayColumns(row: SiteRow): Columns {
 export function flagColumns(row: SiteRow): Columns {
   return {
     name: textOf(row.name ?? ''),
-    color: textOf(row.color ?? '#c0392b'),
+    color: textOf(row.color ?? FLAG_DEFAULT_COLOR),
     sort_order: leadingInteger(row.sort_order),
     ...revisionColumns(row),
   };
@@ -48,7 +50,7 @@ export function flagColumns(row: SiteRow): Columns {
 export function rouletteColumns(row: SiteRow): Columns {
   return {
     name: textOf(row.name ?? ''),
-    color: textOf(row.color ?? '#e74c3c'),
+    color: textOf(row.color ?? ROULETTE_DEFAULT_COLOR),
     sort_order: leadingInteger(row.sort_order),
     mode: rouletteModeOf(row.mode),
     display: rouletteDisplayOf(row.display),

@@ -92,9 +92,9 @@ export function createCoins(
     checkCoinCumulative(username, setId, test) {
       if (!setId) return;
       const { before, after, seq, prevSeq } = coins.getCoinChange();
-      const actions = services.db.getActionsForSet(setId);
+      const actions = services.db.getActionsForSet(setId).filter(({ enabled }) => enabled);
       alignCumulativeLatches(
-        actions.filter(({ enabled }) => enabled),
+        actions,
         before.coins,
         before.bySource,
         (id) => coinCumulativeSig.get(id),
@@ -107,7 +107,7 @@ export function createCoins(
       });
       for (const { actionId, step, threshold } of fires) {
         const action = actions.find(({ id }) => id === actionId);
-        if (!action?.enabled) continue;
+        if (!action) continue;
         services.live.coinCumulativeLastStep.set(actionId, step);
         const source = action.triggerData.coinSource as CoinSource | undefined;
         const reached = source

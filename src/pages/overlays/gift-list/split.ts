@@ -123,6 +123,8 @@ export function layoutSplit(): number {
   for (const box of [fit, pages]) Object.assign(box.style, { width: `${width}px`, height: `${height}px` });
   track.style.width = `${width}px`;
   page.style.height = `${height}px`;
+  const background = element('bg');
+  if (background) background.style.height = `${height}px`;
   fit.style.transform = `scale(${k})`;
   state.curContentWidth = width;
 

@@ -62,7 +62,7 @@ function commentHtml({ keyword }: ListRow): string {
 }
 
 /** For a rule on the price of a gift: the price. Empty for every other, one on the stream's total too. */
-export function coinCellHtml(a: ListRow): string {
+function coinCellHtml(a: ListRow): string {
   const data = isRecord(a.triggerData) ? a.triggerData : {};
   if (data.giftMode !== 'coin' || (data.coinMode ?? 'unit_range') !== 'unit_range') return '';
   const source = COIN_SOURCES.find((known) => known === data.coinSource) ?? 'tiktok';

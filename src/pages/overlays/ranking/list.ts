@@ -1,4 +1,4 @@
-import { asList, isRecord } from '../../../rules/values.ts';
+import { isRecord } from '../../../rules/values.ts';
 import { element, type RankingEntry } from '../shared/page-faces.ts';
 import { look } from './look.ts';
 import { totalOf } from './metric.ts';
@@ -10,13 +10,13 @@ let signature = '';
 let places: readonly Place[] = [];
 
 /** Draws as many ranks as the look has, the highest first. What would look the same isn't drawn again. */
-export function renderRows(entries: unknown): void {
+export function renderRows(entries: readonly unknown[]): void {
   if (!look.rankEnabled) {
     clearRows();
     return;
   }
 
-  const people = asList(entries)
+  const people = entries
     .slice(0, look.rankCount)
     .map((entry): RankingEntry | undefined => (isRecord(entry) ? entry : undefined));
   const { rankTitle, ...rowLook } = look;

@@ -1,4 +1,4 @@
-import { normalizeSetSettings } from '../../../rules/overlay/overlay-settings.ts';
+import { normalizeSetSettings, SMARTBAR_SHOW_KEY } from '../../../rules/overlay/overlay-settings.ts';
 import { clamp, numberOr } from '../../../rules/values.ts';
 import { ICONS } from '../shared/icons.ts';
 import type { SmartBarData } from '../shared/page-faces.ts';
@@ -50,25 +50,12 @@ export const METRIC_CATALOG: Readonly<Record<MetricId, Metric>> = {
 
 const METRIC_ORDER = ['uptime', 'follows', 'coins', 'likes', 'size', 'win', 'climbProgress'] as const;
 
-/** From before the streamer could choose and order the numbers. */
-const SMARTBAR_SHOW_KEY: Partial<Record<MetricId, keyof Settings>> = {
-  uptime: 'showUptime',
-  follows: 'showFollows',
-  coins: 'showCoins',
-  likes: 'showLikes',
-  size: 'showSize',
-  win: 'showWin',
-};
-
 /** Which numbers are shown, from left to right. */
 export function resolveSmartbarItems(settings: Settings): MetricId[] {
   if (Array.isArray(settings.smartbarItems)) {
     return [...new Set(settings.smartbarItems)].filter((id) => METRIC_ORDER.includes(id));
   }
-  return METRIC_ORDER.filter((id) => {
-    const key = SMARTBAR_SHOW_KEY[id];
-    return !key || settings[key] !== false;
-  });
+  return METRIC_ORDER.filter((id) => id === 'climbProgress' || settings[SMARTBAR_SHOW_KEY[id]] !== false);
 }
 
 function icon(name: string, drawing: string): string {

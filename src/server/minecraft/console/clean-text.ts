@@ -1,5 +1,5 @@
 /** What the game shows of a viewer whose name has nothing that it can show. */
-export const FALLBACK_NAME = '[QVR]';
+const FALLBACK_NAME = '[QVR]';
 
 /** Marks that pile up on a letter, joiners and variation selectors: the game draws them as boxes. */
 const MARKS =

@@ -13,7 +13,7 @@ export function _writeOps(serverDir: string, usernames: readonly string[], log: 
 }
 
 /** The id that a server without Mojang's login gives a player of this name. */
-export function offlineUUID(name: string): string {
+function offlineUUID(name: string): string {
   const digest = createHash('md5').update(`OfflinePlayer:${name}`).digest();
   digest.writeUInt8((digest.readUInt8(6) & 0x0f) | 0x30, 6);
   digest.writeUInt8((digest.readUInt8(8) & 0x3f) | 0x80, 8);

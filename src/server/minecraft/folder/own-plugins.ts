@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { rename, replaceFile } from '../../../common/write-file.ts';
+import { isLocked, rename, replaceFile } from '../../../common/write-file.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
 import { readJson } from '../../lib/read-json.ts';
@@ -253,9 +253,4 @@ function jarPath(serverDir: string, file: string): string {
 /** Windows doesn't tell capitals from small letters. */
 function isSameFile(a: string, b: string): boolean {
   return a.toLowerCase() === b.toLowerCase();
-}
-
-/** A running server holds the file. */
-function isLocked(error: unknown): boolean {
-  return ['EBUSY', 'EPERM', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '');
 }

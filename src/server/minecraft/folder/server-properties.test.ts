@@ -43,7 +43,7 @@ motd=Plumivo Minecraft Server
   expect(readFileSync(file, 'utf8')).toBe(`${usual.replace('=easy', '=hard')}pvp=false\nview-distance=12\n`);
 });
 
-test('a start changes what the spec says, and no other line', () => {
+test("a start changes the set's own lines, and no other", () => {
   writeFileSync(
     file,
     '# mine\r\nwhite-list=true\r\ndifficulty=easy\r\ngamemode=\r\npvp = true\r\nrcon.password=secret\r\n\r\n',

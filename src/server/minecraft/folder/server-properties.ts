@@ -35,8 +35,8 @@ export function _writeServerProperties(
 }
 
 /**
- * Changes what the spec says and leaves every other line as the streamer or the server wrote it. The console's password
- * is brought in line too, unseen: the program may have got another one since.
+ * Brings the set's own lines in and leaves every other one as the streamer or the server wrote it. The console's
+ * password is brought in line too, unseen: the program may have got another one since.
  */
 export function _applySpecToServerProperties(
   serverDir: string,

@@ -99,7 +99,7 @@ export function _readServerPort(serverDir: string): number {
   return readPort(serverDir, 'server-port') ?? DEFAULT_SERVER_PORT;
 }
 
-export function _readRconPort(serverDir: string): number {
+function _readRconPort(serverDir: string): number {
   return readPort(serverDir, 'rcon.port') ?? DEFAULT_RCON_PORT;
 }
 

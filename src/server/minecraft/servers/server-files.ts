@@ -7,7 +7,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, realpathSync, renameSync, rmSync, statSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join, sep } from 'node:path';
-import { rename } from '../../../common/write-file.ts';
+import { isLocked, rename } from '../../../common/write-file.ts';
 import { guard } from '../../lib/guard.ts';
 import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
@@ -194,8 +194,7 @@ async function insist(step: () => unknown): Promise<void> {
       step();
       return;
     } catch (error) {
-      const { code = '' } = error as NodeJS.ErrnoException;
-      if (!['EPERM', 'EACCES', 'EBUSY'].includes(code) || Date.now() - start > MOVE_LIMIT_MS) throw error;
+      if (!isLocked(error) || Date.now() - start > MOVE_LIMIT_MS) throw error;
     }
   }
 }

@@ -23,26 +23,28 @@ export interface Connect {
 
 const RATE_LIMIT_PAUSE_MS = 120_000;
 
+export type ConnectNeighbours = Pick<
+  Services,
+  | 'config'
+  | 'connections'
+  | 'db'
+  | 'emitters'
+  | 'giftCatalog'
+  | 'gifts'
+  | 'health'
+  | 'live'
+  | 'log'
+  | 'metrics'
+  | 'overlayPush'
+  | 'player'
+  | 'rankings'
+  | 'realtime'
+  | 'relay'
+  | 'viewers'
+>;
+
 export function createConnect(
-  services: Pick<
-    Services,
-    | 'config'
-    | 'connections'
-    | 'db'
-    | 'emitters'
-    | 'giftCatalog'
-    | 'gifts'
-    | 'health'
-    | 'live'
-    | 'log'
-    | 'metrics'
-    | 'overlayPush'
-    | 'player'
-    | 'rankings'
-    | 'realtime'
-    | 'relay'
-    | 'viewers'
-  >,
+  services: ConnectNeighbours,
   {
     active,
     connectingUsers,

@@ -2,7 +2,7 @@ import type { Platform } from '../../../rules/platforms.ts';
 import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { type ActiveConnections, createActiveConnections } from './active-connections.ts';
-import { type Connect, createConnect } from './connect.ts';
+import { type Connect, type ConnectNeighbours, createConnect } from './connect.ts';
 import { createDisconnect, type Disconnect } from './disconnect.ts';
 import { createLiveStatus, type EmitStatus } from './live-status.ts';
 import { createReconnect, type Reconnect } from './reconnect.ts';
@@ -50,26 +50,7 @@ export interface Shared {
 export const RESTORE_DELAY_MS = 12_000;
 
 export function createConnectionManager(
-  services: Pick<
-    Services,
-    | 'config'
-    | 'connectionManager'
-    | 'connections'
-    | 'db'
-    | 'emitters'
-    | 'giftCatalog'
-    | 'gifts'
-    | 'health'
-    | 'live'
-    | 'log'
-    | 'metrics'
-    | 'overlayPush'
-    | 'player'
-    | 'rankings'
-    | 'realtime'
-    | 'relay'
-    | 'viewers'
-  >,
+  services: ConnectNeighbours & Pick<Services, 'connectionManager'>,
   connectors = CONNECTORS,
 ): ConnectionManager {
   const shared: Shared = {
