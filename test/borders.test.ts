@@ -1,52 +1,97 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { dirname, join, relative, resolve, sep } from 'node:path';
+import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { expect, test } from 'vitest';
 
 const SRC = join(import.meta.dirname, '..', 'src');
 
-/** What each part of src/ may import besides itself. Every feature of the server, folder or file, is a part. */
+/**
+ * What each part of src/ may import besides itself. Every feature of the server and of the editor, folder or file, is a
+ * part; one without a line of its own has that of the folder that it is in.
+ */
 const MAY_IMPORT: Record<string, string[]> = {
   rules: [],
   common: ['rules'],
   pages: ['rules'],
   shell: ['rules', 'common'],
   server: ['rules', 'common', 'server/lib', 'server/services.ts'],
+  'pages/editor': [
+    'rules',
+    'pages',
+    'pages/editor/ui',
+    'pages/editor/saving',
+    'pages/editor/frame',
+    'pages/editor/boot.ts',
+  ],
+  'pages/editor/ui': ['rules'],
+  'pages/editor/saving': ['rules'],
+  'pages/editor/frame': ['rules', 'pages/editor/ui', 'pages/editor/saving', 'pages/editor/boot.ts'],
 };
 /** The rule library is one for everybody, whatever files it is made of: others import it from these two. */
 const LIBRARY = join('rules', 'matching');
 const LIBRARY_FACES = ['trigger-match.ts', 'effects.ts'].map((file) => join(LIBRARY, file));
-/** Here the features meet: these may import all of the server. */
-const MEETING_PLACES = ['server/index.ts', 'server/services.ts'];
+/** Here the features meet: these may import all of their process. */
+const MEETING_PLACES: Record<string, RegExp> = {
+  'server/index.ts': /^(server|common|rules)\b/,
+  'server/services.ts': /^(server|common|rules)\b/,
+};
+const EDITOR_ENTRY = /^pages\/editor\/studio[\w-]*\.tsx?$/;
+
+// A test may import what it needs.
+const files = readdirSync(SRC, { recursive: true, encoding: 'utf8' }).filter((file) => /(?<!\.test)\.tsx?$/.test(file));
 
 test('every file imports only what its place in the tree allows', () => {
-  const files = readdirSync(SRC, { recursive: true, encoding: 'utf8' });
-  // A test may import what it needs.
-  const strays = files.filter((file) => /(?<!\.test)\.tsx?$/.test(file)).flatMap(straysOf);
-  expect(strays).toEqual([]);
+  expect(files.flatMap(straysOf)).toEqual([]);
+});
+
+test('no modules of the editor import each other in a ring, or a constant is undefined in the built file', () => {
+  const editor = files.filter((file) => partOf(file).startsWith('pages/editor'));
+  const imports = new Map(editor.map((file) => [file, importsOf(file, 'values').map((name) => targetOf(file, name))]));
+  const done = new Set<string>();
+  const ringFrom = (file: string, way: string[]): string[] => {
+    if (way.includes(file)) return [...way.slice(way.indexOf(file)), file];
+    if (done.has(file)) return [];
+    const ring = (imports.get(file) ?? []).map((next) => ringFrom(next, [...way, file])).find((found) => found.length);
+    done.add(file);
+    return ring ?? [];
+  };
+  expect(editor.flatMap((file) => ringFrom(file, []))).toEqual([]);
 });
 
 function straysOf(file: string): string[] {
   const part = partOf(file);
-  const allowed = [part, ...(MAY_IMPORT[part.split('/')[0] ?? ''] ?? [])];
+  const place = Object.keys(MAY_IMPORT).findLast((name) => part === name || part.startsWith(`${name}/`)) ?? '';
+  const allowed = [part, ...(MAY_IMPORT[place] ?? [])];
   const mayImport = (name: string) => {
     if (!name.startsWith('.')) return part !== 'rules'; // Packages: rules do without.
-    const path = relative(SRC, resolve(SRC, dirname(file), name));
+    const path = targetOf(file, name);
     if (part !== 'rules' && dirname(path) === LIBRARY && !LIBRARY_FACES.includes(path)) return false;
     const target = partOf(path);
-    return allowed.includes(target) || (MEETING_PLACES.includes(part) && /^(server|common|rules)\b/.test(target));
+    if (EDITOR_ENTRY.test(target)) return false;
+    if (EDITOR_ENTRY.test(part)) return true;
+    // A feature of the editor shows the others its index.
+    const isFace =
+      place === 'pages/editor' && target.startsWith('pages/editor/') && /^index\.tsx?$/.test(basename(path));
+    return allowed.includes(target) || isFace || MEETING_PLACES[part]?.test(target) === true;
   };
   return importsOf(file)
     .filter((name) => !mayImport(name))
     .map((name) => `${file} may not import ${name}`);
 }
 
-function importsOf(file: string): string[] {
-  const imports = readFileSync(join(SRC, file), 'utf8').matchAll(/\b(?:from |import |import\()'([^']+)'/g);
-  return Array.from(imports, ([, name = '']) => name);
+/** `values`: without what is imported for its type alone, and is gone in the built file. */
+function importsOf(file: string, which: 'all' | 'values' = 'all'): string[] {
+  const source = readFileSync(join(SRC, file), 'utf8');
+  const text = which === 'all' ? source : source.replace(/\b(?:import|export) type [^;]*;/g, '');
+  return Array.from(text.matchAll(/\b(?:from |import |import\()'([^']+)'/g), ([, name = '']) => name);
+}
+
+function targetOf(file: string, name: string): string {
+  return relative(SRC, resolve(SRC, dirname(file), name));
 }
 
 /** "server/http" for src/server/http/gate.ts, "server/config.ts" for that file, "rules" for all of src/rules. */
 function partOf(file: string): string {
   const steps = file.split(sep);
-  return steps.slice(0, steps[0] === 'server' ? 2 : 1).join('/');
+  const depth = steps[0] === 'server' ? 2 : steps[1] === 'editor' ? 3 : 1;
+  return steps.slice(0, depth).join('/');
 }

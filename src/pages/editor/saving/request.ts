@@ -1,0 +1,70 @@
+/** Everything that the editor asks the local server goes through here. */
+
+/** What the server said, or didn't. */
+export type Answer<Data = Fields> = Success<Data> | Failure;
+
+export interface Success<Data> {
+  ok: true;
+  status: number;
+  data: Data;
+  message: '';
+}
+
+export interface Failure {
+  ok: false;
+  /** 0 when no answer came. */
+  status: number;
+  /** The answer's fields, if it had any. */
+  data: Fields;
+  /** The answer's own words for the streamer, or empty: the caller knows better what didn't happen. */
+  message: string;
+}
+
+type Fields = Record<string, unknown>;
+
+export interface RequestOptions {
+  /** Sent as JSON. Bytes and forms go as they are. */
+  body?: object;
+  /** Where a set is made or imported, the member site takes its time. */
+  limitMs?: number;
+  /** The page is being left; the request outlives it. At most 64 KB in all. */
+  keepalive?: boolean;
+}
+
+const LIMIT_MS = 30_000;
+export const LONG_LIMIT_MS = 90_000;
+
+/**
+ * A success is a 2xx answer in JSON that names no `error`. Never throws. An answer may come late: it is for the window,
+ * the item and the set that it was asked for, and the caller looks whether they are still there.
+ */
+export async function ask<Data = Fields>(
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE',
+  path: string,
+  { body, limitMs = LIMIT_MS, keepalive = false }: RequestOptions = {},
+): Promise<Answer<Data>> {
+  const isRaw = body instanceof Blob || body instanceof FormData;
+  try {
+    const response = await fetch(path, {
+      method,
+      keepalive,
+      headers: { Accept: 'application/json', ...(body && !isRaw && { 'Content-Type': 'application/json' }) },
+      ...(body && { body: isRaw ? body : JSON.stringify(body) }),
+      signal: AbortSignal.timeout(limitMs),
+    });
+    const { ok, status } = response;
+    const isPage = response.headers.get('content-type')?.startsWith('text/html');
+    // Signed out, perhaps in another window: the same address now shows how to sign in.
+    if (status === 401 && isPage) location.reload();
+    const data = await response.json().catch(() => null);
+    if (ok && isFields(data) && !data.error) return { ok, status, data: data as Data, message: '' };
+    const fields = isFields(data) ? data : {};
+    return { ok: false, status, data: fields, message: typeof fields.message === 'string' ? fields.message : '' };
+  } catch {
+    return { ok: false, status: 0, data: {}, message: '' };
+  }
+}
+
+function isFields(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null;
+}

@@ -1,0 +1,56 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { Answer } from './request.ts';
+
+/**
+ * One thing that the server holds, as this page last read it. `null` means that it was never read, which is not the same
+ * as empty: whoever draws asks `state` first.
+ */
+export interface Store<Value> {
+  readonly value: ReadonlySignal<Value | null>;
+  readonly state: ReadonlySignal<ReadState>;
+  /** For which set, slot or account the value was read. */
+  readonly owner: ReadonlySignal<string>;
+  /** Reads anew. Of reads that overlap, the newest counts. True when this one brought the value. */
+  read(owner?: string): Promise<boolean>;
+  /** Shows a value that the server has just confirmed, or will. Reads that are under way no longer count. */
+  set(value: Value): void;
+}
+
+export type ReadState =
+  | { is: 'unread' | 'reading' | 'there' }
+  /** The former value stays, when it belongs to the same owner. `message` may be empty. */
+  | { is: 'failed'; status: number; message: string };
+
+export function createStore<Value>(load: (owner: string) => Promise<Answer<Value>>): Store<Value> {
+  const value = signal<Value | null>(null);
+  const state = signal<ReadState>({ is: 'unread' });
+  const shownOwner = signal('');
+  let newest = 0;
+  return {
+    value,
+    state,
+    owner: shownOwner,
+    async read(owner = shownOwner.peek()) {
+      const mine = ++newest;
+      if (owner !== shownOwner.peek()) {
+        value.value = null;
+        shownOwner.value = owner;
+      }
+      state.value = { is: 'reading' };
+      const answer = await load(owner);
+      if (mine !== newest) return false;
+      if (answer.ok) {
+        value.value = answer.data;
+        state.value = { is: 'there' };
+      } else {
+        state.value = { is: 'failed', status: answer.status, message: answer.message };
+      }
+      return answer.ok;
+    },
+    set(newValue) {
+      newest++;
+      value.value = newValue;
+      state.value = { is: 'there' };
+    },
+  };
+}
