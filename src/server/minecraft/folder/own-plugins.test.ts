@@ -70,6 +70,8 @@ test('a jar tells its plugin, however it was packed', () => {
   expect(readPluginInfo(deflated)).toEqual(info);
   expect(readPluginInfo(Buffer.concat([end, Buffer.alloc(65_535)]))).toEqual(info);
   expect(readPluginInfo(makeZip({ 'paper-plugin.yml': 'name: A', 'plugin.yml': 'name: B' }))?.name).toBe('A');
+  // Read anew from every blank, this would hold the program up for longer than the test may take.
+  expect(readPluginInfo(makeZip({ 'plugin.yml': `name: A${' '.repeat(200_000)}B` }))?.name).toHaveLength(200_002);
 
   const bomb = makeZip({ 'plugin.yml': deflateRawSync(`name: x\n${' '.repeat(2_000_000)}`) });
   bomb.writeUInt16LE(8, bomb.lastIndexOf('PK\x01\x02') + 10);

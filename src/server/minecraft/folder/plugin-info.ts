@@ -51,6 +51,7 @@ function readEntry(jar: Buffer, at: number): string | undefined {
 /** A value at the top level of a YAML text; empty when it isn't there. */
 function topLevelValue(text: string, key: string): string {
   const rest = new RegExp(`^${key}[ \\t]*:(.*)$`, 'm').exec(text)?.[1] ?? '';
-  const value = rest.replace(/\s+#.*/, '').trim();
+  // Looking back once, it reads a long run of blanks only once.
+  const value = rest.replace(/(?<!\s)\s+#.*/, '').trim();
   return (/^(['"])(.*)\1$/.exec(value)?.[2] ?? value).trim();
 }
