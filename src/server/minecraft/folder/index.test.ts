@@ -130,7 +130,7 @@ test('newer plugins for other versions of the game replace the shipped ones at t
   expect(log.at(-1)).toMatch(/^⚠️ Via系の更新チェックに失敗しました。同梱版を使用します \(viabackwards: .+\)$/);
 
   log = [];
-  folders.prepare(serverDir, { spec: null, usernames: [], log: tell });
+  folders.prepare(serverDir, { mcVersion: '26.1.2', spec: null, usernames: [], log: tell });
   expect(plugins()).toEqual(['AsPlayerBridge-2.1.jar', 'Game.jar', 'ViaBackwards-5.0.jar', 'ViaVersion-5.4.0.jar']);
   expect(log).toContain('  配置: ViaVersion-5.4.0.jar（キャッシュ）');
   expect(log).toContain('  🗑️ 旧バージョンを削除しました: AsPlayerBridge.jar');
@@ -142,7 +142,7 @@ test('newer plugins for other versions of the game replace the shipped ones at t
   expect(log[0]).toBe('  ViaVersion-5.4.0.jar はキャッシュ済みです。スキップします');
   expect(log.at(-1)).toBe('  ✅ ViaBackwards-5.4.0.jar をダウンロードしました');
   log = [];
-  folders.prepare(serverDir, { spec: null, usernames: [], log: tell });
+  folders.prepare(serverDir, { mcVersion: '26.1.2', spec: null, usernames: [], log: tell });
   expect(log.filter((line) => line.startsWith('  配置'))).toEqual(['  配置: ViaBackwards-5.4.0.jar（キャッシュ）']);
 });
 
@@ -180,7 +180,7 @@ test('each start names the operators and the language, and lightens the server o
   mkdirSync(serverDir, { recursive: true });
   const prepare = (usernames: string[]) => {
     log = [];
-    folders.prepare(serverDir, { spec: null, usernames, log: tell });
+    folders.prepare(serverDir, { mcVersion: '26.1.2', spec: null, usernames, log: tell });
   };
   prepare([' abc ', '', 'Bob']);
   expect(read('ops.json')).toContain('"uuid": "3d5cec06-bd15-31fa-982f-5dac8c06f1c7",\n    "name": "abc",');

@@ -53,6 +53,7 @@ export interface SetUpOrder {
 }
 
 export interface PrepareOrder {
+  mcVersion: string;
   spec: ServerSpec | null;
   /** The players who become operators. */
   usernames: readonly string[];
@@ -95,7 +96,7 @@ export function createServerFolders(services: Pick<Services, 'config' | 'rcon'>)
 
     updateViaPlugins: (mcVersion, log, signal) => updateViaPlugins(sources.cache, mcVersion, log, signal),
 
-    prepare(serverDir, { spec, usernames, log }) {
+    prepare(serverDir, { mcVersion, spec, usernames, log }) {
       try {
         applyPending(serverDir, log);
       } catch (error) {
@@ -106,7 +107,7 @@ export function createServerFolders(services: Pick<Services, 'config' | 'rcon'>)
       _writeOps(serverDir, usernames, log);
       _writePaperPreset(serverDir, log);
       _writeSpigotPreset(serverDir, log);
-      _applySpecToServerProperties(serverDir, spec, services.rcon.RCON_PASSWORD, log);
+      _applySpecToServerProperties(serverDir, mcVersion, spec, services.rcon.RCON_PASSWORD, log);
     },
 
     writeLang(serverDir, log) {

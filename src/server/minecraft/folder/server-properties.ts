@@ -5,6 +5,11 @@ import { type ServerSpec, specProperties } from '../../../rules/server-spec.ts';
 import { errorText } from '../../lib/guard.ts';
 import type { TellLine } from './index.ts';
 
+/** Without these no command reaches the game. */
+function consoleProperties(password: string) {
+  return { 'enable-rcon': 'true', 'rcon.password': password, 'rcon.port': '25575' };
+}
+
 /** Writes the whole file, as a new server needs it. */
 export function _writeServerProperties(
   serverDir: string,
@@ -14,9 +19,7 @@ export function _writeServerProperties(
 ): void {
   const { gamemode = 'survival', difficulty = 'easy', ...rest } = Object.fromEntries(spec ? specProperties(spec) : []);
   const properties = {
-    'enable-rcon': 'true',
-    'rcon.password': rconPassword,
-    'rcon.port': '25575',
+    ...consoleProperties(rconPassword),
     'server-port': '25565',
     gamemode,
     difficulty,
@@ -35,26 +38,26 @@ export function _writeServerProperties(
 }
 
 /**
- * Brings the set's own lines in and leaves every other one as the streamer or the server wrote it. The console's
- * password is brought in line too, unseen: the program may have got another one since.
+ * Brings in the set's own lines and those of the console, and leaves every other one as the streamer or the server wrote
+ * it. The console's password stays unseen. A file that is missing or empty is written anew.
  */
 export function _applySpecToServerProperties(
   serverDir: string,
+  mcVersion: string,
   spec: ServerSpec | null,
   rconPassword: string,
   log: TellLine,
 ): void {
   const path = join(serverDir, 'server.properties');
-  if (!existsSync(path)) return;
   let text: string;
   try {
-    text = readFileSync(path, 'utf8');
+    text = existsSync(path) ? readFileSync(path, 'utf8') : '';
   } catch (error) {
     log(`⚠️ server.properties を読めませんでした（設定の反映をスキップします）: ${errorText(error)}`);
     return;
   }
 
-  const wanted = new Map([...(spec ? specProperties(spec) : []), ['rcon.password', rconPassword]]);
+  const wanted = new Map([...(spec ? specProperties(spec) : []), ...Object.entries(consoleProperties(rconPassword))]);
   const changed: string[] = [];
   const change = (key: string, old: string, value: string) => {
     changed.push(key === 'rcon.password' ? '' : `${key} ${old}→${value}`);
@@ -73,7 +76,9 @@ export function _applySpecToServerProperties(
   if (changed.length === 0) return;
 
   try {
-    replaceFile(path, `${lines.join('\n')}\n`);
+    // A power cut may leave nothing but zeros.
+    if (/^[\s\0]*$/.test(text)) _writeServerProperties(serverDir, mcVersion, spec, rconPassword);
+    else replaceFile(path, `${lines.join('\n')}\n`);
     const told = changed.filter(Boolean);
     if (told.length > 0) log(`⚙️ サーバー設定を反映しました: ${told.join(' / ')}`);
   } catch (error) {

@@ -125,7 +125,7 @@ export function createRun(
     signal.throwIfAborted();
     const spec = order.spec();
     Object.assign(plugins, { runStartedAt: Date.now(), doneSeen: false, enabled: new Set() });
-    services.serverFolders.prepare(serverDir, { spec, usernames: order.usernames, log });
+    services.serverFolders.prepare(serverDir, { mcVersion: order.mcVersion, spec, usernames: order.usernames, log });
     const holder = await leftovers._portBusyHolder(serverDir, javaExe, log, signal);
     signal.throwIfAborted();
     if (holder) refuse(holder);
