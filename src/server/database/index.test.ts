@@ -142,6 +142,9 @@ test('a backup holds the newest rows, and a failed one leaves nothing that looks
   const before = readdirSync(folder);
   expect(() => db.backupDatabase('missing/copy')).toThrow();
   expect(readdirSync(folder)).toEqual(before);
+  for (const half of ['', '-journal']) writeFileSync(join(folder, `data.backup.2026.db.part${half}`), 'half');
+  open();
+  expect(readdirSync(folder)).toEqual(before);
 });
 
 test('without a folder or with a damaged file the server does not start', () => {

@@ -25,8 +25,8 @@ const DIMENSIONS = ['world_nether', 'world_the_end'];
 const OLD_WORLD = 'world-before';
 /** Complete, and being moved into the plugin folder. */
 const NEW_PLUGINS = 'plugins-to-add';
-/** Nothing in a folder of this name is of any use. */
-const SCRAP = 'scrap-';
+/** Nothing in a folder of this name is of any use, nor are these files: each was to become another when it is complete. */
+const SCRAP = /^scrap-|^(?:server\.jar|new-plugin)\.tmp$/;
 
 /** Puts a folder or a zip archive in the world's place. */
 export async function importWorld(serverDir: string, source: string, log: TellLine, signal: AbortSignal) {
@@ -84,7 +84,7 @@ export function tidyServerFolders({ config, log }: Pick<Services, 'config' | 'lo
 export function tidyServerFolder(serverDir: string): void {
   settleWorld(serverDir);
   addNewPlugins(serverDir);
-  for (const name of readdirSync(serverDir)) if (name.startsWith(SCRAP)) remove(join(serverDir, name));
+  for (const name of readdirSync(serverDir)) if (SCRAP.test(name)) remove(join(serverDir, name));
 }
 
 /** Fails while an old world can't be put back: the game would make a new one. */
@@ -165,7 +165,7 @@ async function withScrap(serverDir: string, use: (folder: string) => Promise<voi
 }
 
 function scrapIn(serverDir: string): string {
-  return join(serverDir, SCRAP + randomUUID());
+  return join(serverDir, `scrap-${randomUUID()}`);
 }
 
 function unzipInTime(archive: string, target: string, signal: AbortSignal): Promise<void> {
