@@ -169,10 +169,10 @@ flushCompileCache();
 setFlagsFromString('--wasm-tiering-budget=2000000000');
 void services.sitePull.syncPullOnce('startup');
 void services.giftCatalog.refresh('startup');
-// Nobody tells when a game server starts that isn't the program's own.
-if (services.config.RCON_PASSWORD) {
-  guard(services.log, 'mc', () => {
-    services.player.syncPlayerResolverTarget();
-    services.player.resolveNow();
-  });
-}
+// Long before the first line opens: its gifts may need the player of a game that has outlived an earlier server.
+guard(services.log, 'mc', () => {
+  services.player.syncPlayerResolverTarget();
+  // Nobody tells when a game server starts that isn't the program's own.
+  if (services.config.RCON_PASSWORD) services.player.resolveNow();
+  else services.player.resolveIfGameRuns();
+});

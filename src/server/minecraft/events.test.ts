@@ -22,7 +22,7 @@ let written: string[];
 let shown: unknown[][];
 let serverDir: string;
 const metricsStore = new Map<string, number>();
-const player = { syncPlayerResolverTarget: vi.fn(), resolveNow: vi.fn(), stop: vi.fn() };
+const player = { syncPlayerResolverTarget: vi.fn(), resolveNow: vi.fn(), resolveIfGameRuns: vi.fn(), stop: vi.fn() };
 const relayNotify = vi.fn();
 
 const infoOf = (setId: number) => ({
@@ -104,6 +104,9 @@ test("another set's news leave the player and the numbers of the running game al
   expect(player.stop).toHaveBeenCalledOnce();
   expect(relayNotify).toHaveBeenCalledOnce();
   expect(written).toEqual(['cleared progress (MC stopped/starting)']);
+  // This start fails, perhaps because a game that outlived the program has the port.
+  becomes(2, 'stopped');
+  expect([player.stop.mock.calls.length, player.resolveIfGameRuns.mock.calls.length]).toEqual([1, 1]);
 });
 
 test('the pages hear all but the noise of the console, and the session log only what went wrong', () => {

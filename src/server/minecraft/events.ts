@@ -32,6 +32,8 @@ export function watchGameServers(services: Neighbours): void {
   const step = (work: () => unknown) => guard(services.log, 'mc', work);
   const show = (event: string, news: object) => step(() => services.realtime.send('mc', event, news));
   let selfCheck: NodeJS.Timeout;
+  /** A server has been running, and its end hasn't been seen. */
+  let hasRun = false;
 
   events.on('status', (_status, setId) => {
     const info = services.mcPool.getManager(setId).getInfo();
@@ -41,7 +43,7 @@ export function watchGameServers(services: Neighbours): void {
     // The news may be of another set than the one that is played.
     const played = services.mcPool.getRunningManager();
     const isOver = info.status === 'stopped' && !played;
-    if (isOver) step(() => services.player.stop());
+    if (isOver) step(onOver);
     if (isOver || played?.status === 'starting') step(clearMcLiveMetrics);
   });
 
@@ -57,7 +59,15 @@ export function watchGameServers(services: Neighbours): void {
     show('mcServerError', { setId, message });
   });
 
+  function onOver() {
+    // A start may have failed because a game from an earlier run of the program is still being played.
+    if (hasRun) services.player.stop();
+    else services.player.resolveIfGameRuns();
+    hasRun = false;
+  }
+
   function onRunning({ setId, version, serverDir }: McServerInfo) {
+    hasRun = true;
     services.log.log('health', `MC running v=${version ?? '?'} plugins=${plugins(serverDir)} dir=${serverDir}`);
     step(async () => {
       // It has waited for the console, which opens a moment after the server is ready.

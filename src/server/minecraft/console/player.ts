@@ -18,6 +18,8 @@ export interface Player {
   syncPlayerResolverTarget(): void;
   /** Asks the server at once, and goes on asking until `stop`. */
   resolveNow(): void;
+  /** A game may run that this program didn't start: asks, and stops unless one answers. */
+  resolveIfGameRuns(): void;
   /** Forgets the confirmation: the server is gone. */
   stop(): void;
 }
@@ -51,18 +53,28 @@ export function createPlayer(
   let warnedOf = '';
   let reported = '';
 
+  /** As far as anybody knows. Then the questions go on, answered or not. */
+  let gameRuns = false;
   let timer: NodeJS.Timeout | undefined;
   /** The question in flight; a late answer to an earlier one changes nothing. */
   let asking: symbol | null = null;
 
   async function poll() {
     clearTimeout(timer);
-    if (asking) return;
+    if (!asking) await ask();
+  }
+
+  async function ask() {
     const mine = Symbol('question');
     asking = mine;
     const players = await queryOnlinePlayers();
     if (asking !== mine) return;
     asking = null;
+    if (players) gameRuns = true;
+    if (!gameRuns) {
+      player.stop();
+      return;
+    }
     // Without an answer everything stays as it is: a busy server is no logout.
     if (players) evaluate(players);
     timer = setTimeout(poll, players && resolvedName !== null ? CONFIRM_INTERVAL_MS : SEEK_INTERVAL_MS);
@@ -173,7 +185,13 @@ export function createPlayer(
       player.setTarget(account?.minecraftUsername || account?.username, account?.username ?? null);
     },
     resolveNow() {
+      gameRuns = true;
       void poll();
+    },
+    resolveIfGameRuns() {
+      gameRuns = false;
+      clearTimeout(timer);
+      void ask();
     },
     stop() {
       clearTimeout(timer);
