@@ -38,6 +38,7 @@ export function createGifts(
     | 'feed'
     | 'gameTexts'
     | 'giftCatalog'
+    | 'live'
     | 'log'
     | 'overlayPush'
     | 'realtime'
@@ -45,7 +46,7 @@ export function createGifts(
     | 'screenEffects'
   >,
 ): Gifts {
-  const streaks = createStreakCounts();
+  const streaks = createStreakCounts(services);
 
   function countProgress(event: FlatEvent): NewGifts | null {
     const { giftName = '' } = event;

@@ -6,7 +6,8 @@ import type { Services } from '../services.ts';
 
 /**
  * What the server remembers of the running live and nothing else keeps: one object with one owner for each field.
- * All of it is in memory, but for the clock and the room, which a restart in mid-live must not lose.
+ * All of it is in memory, but for the clock, the room and the running streaks, which a restart in mid-live must not
+ * lose.
  */
 export interface LiveState {
   /** The numbers that overlays show, by key: "tiktok.likes", "set:<id>:win", whatever a game posts. */
@@ -19,6 +20,8 @@ export interface LiveState {
   readonly likeCumByUser: Map<string, number>;
   readonly followSeenThisStream: Set<string>;
   readonly followNewCount: { stream: number; ever: number };
+  /** By running streak, how many of its gifts are counted. Kept with the ids of heard messages. */
+  readonly giftComboLastCount: StreakCount;
 
   /** Start of the live clock in ms, null while it stands still. */
   getStartedAt(): number | null;
@@ -33,6 +36,9 @@ export interface LiveState {
   /** Null when nobody has told for a while. */
   getViewersNow(): number | null;
 }
+
+/** By the streak's key, the latest change last. */
+export type StreakCount = Map<string, { count: number; at: number }>;
 
 /** The last gift's coins, so that the totals right before it can be told. */
 export interface CoinAddition {
@@ -76,6 +82,7 @@ export function createLiveState(services: Pick<Services, 'connections' | 'db' | 
     likeCumByUser: new Map(),
     followSeenThisStream: new Set(),
     followNewCount: { stream: 0, ever: 0 },
+    giftComboLastCount: new Map(),
 
     getStartedAt: () => startedAt,
     setStartedAt(at) {

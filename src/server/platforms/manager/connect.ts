@@ -7,7 +7,13 @@ import type { LiveConnection } from '../live-connection.ts';
 import type { TikTokConnection } from '../tiktok/index.ts';
 import { createRoomExtras } from '../tiktok/room-extras.ts';
 import type { Endings } from './disconnect.ts';
-import { classAndDescription, connectFailReason, isRateLimitError, plainFailReason } from './failures.ts';
+import {
+  classAndDescription,
+  connectFailReason,
+  isRateLimitError,
+  plainFailReason,
+  reachedNobody,
+} from './failures.ts';
 import type { Attempt, LiveRequest, Shared } from './index.ts';
 import { createLiveEvents } from './live-events.ts';
 import { createNewsFilter } from './news-filter.ts';
@@ -19,9 +25,16 @@ export interface Connect {
    * `tellCaller` gets what concerns only who asked.
    */
   connectTikTokCore(request: LiveRequest, tellCaller?: (line: string) => void): Promise<void>;
+  /** The same for a line that has dropped. What it gives matters only while the line isn't open again. */
+  connectAgain(request: LiveRequest): Promise<Retry>;
 }
 
+/** "unanswered": nobody was there to refuse. A number: it wasn't tried, for so many ms have to pass first. */
+export type Retry = 'answered' | 'unanswered' | number;
+
 const RATE_LIMIT_PAUSE_MS = 120_000;
+/** When another connect is under way. */
+const TURN_MS = 1000;
 
 export type ConnectNeighbours = Pick<
   Services,
@@ -55,8 +68,10 @@ export function createConnect(
     reconnect,
   }: Shared & Endings & { connectors: Connectors },
 ): Connect {
-  /** By user, until when no platform is connected. */
+  /** By user and platform, until when it isn't connected. */
   const rateLimitCooldowns = new Map<string, number>();
+  const cooldownKey = ({ username, platform }: LiveRequest) => `${username}|${platform}`;
+  const cooldownOf = (request: LiveRequest) => (rateLimitCooldowns.get(cooldownKey(request)) ?? 0) - Date.now();
   const roomExtras = createRoomExtras(services);
   const isNews = createNewsFilter();
   const wireViewerEvents = createLiveEvents(services, isNews);
@@ -77,7 +92,7 @@ export function createConnect(
     const missing = missingEntry(platform, account);
     if (missing) return refuse(missing, 'disconnected');
 
-    const pause = (rateLimitCooldowns.get(username) ?? 0) - Date.now();
+    const pause = cooldownOf(request);
     if (pause > 0) {
       return refuse(`⏳ レート制限のクールダウン中です（残り${Math.ceil(pause / 1000)}秒）`, 'disconnected');
     }
@@ -100,6 +115,7 @@ export function createConnect(
     const target = targetLabel(platform, account);
     const label = PLATFORM_LABEL(platform);
     const log = (line: string) => services.log.log(platform, line);
+    const say = (line: string) => (!attempt.isAutomatic || isNews(line)) && tell(line, username);
     const createConnection = connectors[platform];
     if (!createConnection) {
       tell(`❌ ${label} にはまだ接続できません`, username);
@@ -111,7 +127,7 @@ export function createConnect(
     if (!once) {
       // A wrong id takes 20 s to fail. Without this line the streamer would press the button again.
       const name = platform === 'tiktok' ? target : `${label} ${target}`;
-      tell(`🔍 ${name} に接続しています…（確認に最大20秒かかることがあります）`, username);
+      say(`🔍 ${name} に接続しています…（確認に最大20秒かかることがあります）`);
     }
 
     let connection: LiveConnection | undefined;
@@ -131,7 +147,8 @@ export function createConnect(
       await connection.connect();
     } catch (error) {
       void connection?.disconnect();
-      if (!attempt.stopped) connectFailed(error, request, target);
+      if (!attempt.stopped) connectFailed(error, request, target, say);
+      attempt.isUnanswered = reachedNobody(error);
       return null;
     }
 
@@ -142,36 +159,39 @@ export function createConnect(
     return connection;
   }
 
-  function connectFailed(error: unknown, { username, platform, once }: LiveRequest, target: string) {
+  function connectFailed(error: unknown, request: LiveRequest, target: string, say: (line: string) => void) {
+    const { username, platform, once } = request;
     const isRateLimit = isRateLimitError(error);
     const note = isRateLimit ? '（レート制限）' : '';
     services.log.log(platform, `接続失敗: ${target} ${classAndDescription(error)}${note}`);
     setHealth(username, 'failed');
     if (isRateLimit) {
       const asked = numberOr(asRecord(error).retryAfter, 0);
-      rateLimitCooldowns.set(username, Date.now() + Math.max(RATE_LIMIT_PAUSE_MS, asked));
-      tell('⚠️ 接続が混み合っています（レート制限）。2分ほど待ってから再接続してください', username);
+      rateLimitCooldowns.set(cooldownKey(request), Date.now() + Math.max(RATE_LIMIT_PAUSE_MS, asked));
+      say('⚠️ 接続が混み合っています（レート制限）。2分ほど待ってから再接続してください');
     } else {
-      tell(`❌ ${once ? plainFailReason(error, target) : connectFailReason(error, target)}`, username);
+      say(`❌ ${once ? plainFailReason(error, target) : connectFailReason(error, target)}`);
     }
     emitStatus(username, 'disconnected');
   }
 
   /** All at once, from the registry to the listeners: nothing may wait here, or the first events are lost. */
   function goLive(connection: LiveConnection, request: LiveRequest, isExtra: boolean, target: string) {
-    const { connections, overlayPush, rankings } = services;
+    const { connections, live, overlayPush, rankings } = services;
     const { streamerId, username, setId, platform, once } = request;
     for (const kind of ['disconnected', 'streamEnd'] as const) {
       connection.on(kind, () => connectionEnded(connection, request, target, kind));
     }
-    wireViewerEvents(connection, request);
-
     const entry = { tiktokLive: connection, setId, platform };
+    wireViewerEvents(connection, username, entry);
+
     if (isExtra) {
       connections.addExtra(username, entry);
       reconnect.markExtraReconnectStable(username, platform);
+      // Or its next connect would look like a new live.
+      if (connection.roomId) live.setLastRoomId(connection.roomId);
       // Without a primary no rule would run: it has ended while this one was being connected.
-      if (!connections.primaryOf(username) && promoteExtra(streamerId, username)) reconnect.retryAsExtra(username);
+      if (!connections.primaryOf(username)) promoteExtra(streamerId, username, reconnect.retryAsExtra(username));
     } else {
       beginLive(connection.roomId, username);
       connections.connections.set(username, entry);
@@ -209,35 +229,51 @@ export function createConnect(
     await services.giftCatalog.mergeFetchedGifts(room, tiktokId, username);
   }
 
+  async function connect(request: LiveRequest, attempt: Attempt, tellCaller: (line: string) => void): Promise<void> {
+    const { streamerId, username, platform } = request;
+    const account = services.db.getUserByStreamerId(streamerId);
+    if (!account || account.username !== username) {
+      tellCaller('❌ 認証エラー: アカウント情報が一致しません');
+      return;
+    }
+    if (isRefused(request, account)) return;
+
+    connectingUsers.set(username, attempt);
+    const isExtra = services.connections.primaryOf(username) !== undefined;
+    let connection: LiveConnection | null;
+    try {
+      connection = await openLine(request, attempt, account);
+      if (connection) goLive(connection, request, isExtra, targetLabel(platform, account));
+    } finally {
+      // Who has stopped it may be connecting again already.
+      if (!attempt.stopped) connectingUsers.delete(username);
+    }
+    if (!connection) return;
+
+    guard(services.log, 'mc', () => {
+      services.player.syncPlayerResolverTarget();
+      services.player.resolveNow();
+    });
+    void services.giftCatalog.refresh('connect');
+    if (platform === 'tiktok') await listenToRoom(connection as TikTokConnection, request, account);
+  }
+
+  const newAttempt = ({ platform }: LiveRequest, isAutomatic: boolean): Attempt => ({
+    platform,
+    isAutomatic,
+    stopped: false,
+    isUnanswered: false,
+  });
+
   return {
-    async connectTikTokCore(request, tellCaller = () => {}) {
-      const { streamerId, username, platform } = request;
-      const account = services.db.getUserByStreamerId(streamerId);
-      if (!account || account.username !== username) {
-        tellCaller('❌ 認証エラー: アカウント情報が一致しません');
-        return;
-      }
-      if (isRefused(request, account)) return;
+    connectTikTokCore: (request, tellCaller = () => {}) => connect(request, newAttempt(request, false), tellCaller),
 
-      const attempt: Attempt = { platform, stopped: false };
-      connectingUsers.set(username, attempt);
-      const isExtra = services.connections.primaryOf(username) !== undefined;
-      let connection: LiveConnection | null;
-      try {
-        connection = await openLine(request, attempt, account);
-        if (connection) goLive(connection, request, isExtra, targetLabel(platform, account));
-      } finally {
-        // Who has stopped it may be connecting again already.
-        if (!attempt.stopped) connectingUsers.delete(username);
-      }
-      if (!connection) return;
-
-      guard(services.log, 'mc', () => {
-        services.player.syncPlayerResolverTarget();
-        services.player.resolveNow();
-      });
-      void services.giftCatalog.refresh('connect');
-      if (platform === 'tiktok') await listenToRoom(connection as TikTokConnection, request, account);
+    async connectAgain(request) {
+      const pause = Math.max(cooldownOf(request), connectingUsers.has(request.username) ? TURN_MS : 0);
+      if (pause > 0) return pause;
+      const attempt = newAttempt(request, true);
+      await connect(request, attempt, () => {});
+      return attempt.isUnanswered ? 'unanswered' : 'answered';
     },
   };
 }

@@ -26,28 +26,29 @@ export type EndKind = 'disconnected' | 'streamEnd';
 /** What a connect needs of this. */
 export interface Endings {
   connectionEnded(connection: LiveConnection, request: LiveRequest, target: string, kind: EndKind): void;
-  /** Makes the earliest extra the primary, when there is one. Totals, ranking and clock go on. */
-  promoteExtra(streamerId: number, username: string): ConnectionEntry | undefined;
+  /**
+   * Makes the earliest extra the primary, when there is one. Totals, ranking and clock go on. `setId`: what it plays from
+   * now on; without it, the set that it was connected for.
+   */
+  promoteExtra(streamerId: number, username: string, setId?: number | null): ConnectionEntry | undefined;
 }
 
 /**
  * A connection leaves the registry before it is closed. Its own "disconnected" then finds it gone and changes nothing.
  */
 export function createDisconnect(
-  services: Pick<Services, 'connections' | 'db' | 'emitters' | 'health' | 'live' | 'log' | 'overlayPush'>,
+  services: Pick<Services, 'connections' | 'db' | 'emitters' | 'health' | 'log' | 'overlayPush'>,
   { active, connectingUsers, emitStatus, reconnect }: Shared,
 ): Disconnect & Endings {
   const isOwner = (streamerId: number, username: string) =>
     services.db.getUserByStreamerId(streamerId)?.username === username;
   const tell = (line: string, username: string) => services.emitters.emitLog(line, username);
 
-  function promoteExtra(streamerId: number, username: string): ConnectionEntry | undefined {
+  function promoteExtra(streamerId: number, username: string, setId?: number | null): ConnectionEntry | undefined {
     const next = services.connections.takeExtra(username);
     if (!next) return undefined;
+    if (setId !== undefined) next.setId = setId;
     services.connections.connections.set(username, next);
-    // Or its own reconnect would later look like a new live.
-    const roomId = next.tiktokLive?.roomId;
-    if (roomId) services.live.setLastRoomId(roomId);
     active.saveActiveConn({ streamerId, username, setId: next.setId, platform: next.platform });
     return next;
   }
@@ -90,34 +91,37 @@ export function createDisconnect(
     connectionEnded(connection, request, target, kind) {
       const { connections, log, overlayPush } = services;
       const { streamerId, username, platform } = request;
-      const isPrimary = connections.primaryOf(username)?.tiktokLive === connection;
-      const isExtra = connections.extraOf(username, platform)?.tiktokLive === connection;
-      if (!isPrimary && !isExtra) return;
-      if (isExtra) connections.takeExtra(username, platform);
-      else connections.connections.delete(username);
-      const next = isPrimary ? promoteExtra(streamerId, username) : undefined;
+      const primary = connections.primaryOf(username);
+      const isPrimary = primary?.tiktokLive === connection;
+      const entry = isPrimary ? primary : connections.extraOf(username, platform);
+      if (entry?.tiktokLive !== connection) return;
+      if (isPrimary) connections.connections.delete(username);
+      else connections.takeExtra(username, platform);
+      const retries = kind !== 'streamEnd' && !request.once;
+      // A drop that mends itself must not change what the viewers' gifts do.
+      const next = isPrimary ? promoteExtra(streamerId, username, retries ? entry.setId : undefined) : undefined;
       const wasLast = isPrimary && !next;
       // What ended by itself can still hold a socket or a timer.
       void connection.disconnect();
 
       const label = PLATFORM_LABEL(platform);
-      const retries = kind !== 'streamEnd' && !request.once;
       const outlook = retries ? '（自動で繋ぎ直します）' : '';
       if (next) {
         const nextLabel = PLATFORM_LABEL(next.platform);
         log.log(platform, `切断検知: ${target} (${kind}) → ${nextLabel} を主へ繰り上げ`);
         tell(`⚠️ ${label}接続が切断されました（${kind}）。${nextLabel} が主になって続いています${outlook}`, username);
-      } else if (isExtra) {
+      } else if (!isPrimary) {
         tell(`⚠️ ${label} との接続が切れました（${kind}）。もう片方は続いています${outlook}`, username);
       } else {
         lastConnectionEnded(request, target, kind);
       }
       overlayPush.relayNotify();
 
+      const again = { ...request, setId: entry.setId };
       if (retries && wasLast) {
-        reconnect.scheduleAppReconnect(request);
+        reconnect.scheduleAppReconnect(again);
       } else if (retries) {
-        reconnect.scheduleExtraReconnect(request);
+        reconnect.scheduleExtraReconnect(again);
       } else if (wasLast) {
         reconnect.clearAppReconnect(username);
         active.clearActiveConn(username);

@@ -1,6 +1,7 @@
 import { cutText, textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { tiktokFailure } from '../tiktok/index.ts';
+import { isUnanswered } from '../unanswered.ts';
 
 /** Why a connect failed, as the streamer reads it. `target`: what was to be connected, "@name" for one. */
 export function connectFailReason(error: unknown, target: string): string {
@@ -39,6 +40,11 @@ export function isRateLimitError(error: unknown): boolean {
   const { message, response, status } = asRecord(error);
   const text = textOf(message ?? '');
   return (asRecord(response).status ?? status) === 429 || /\b429\b/.test(text) || /rate.?limit/i.test(text);
+}
+
+/** Trying again soon then costs nobody anything. */
+export function reachedNobody(error: unknown): boolean {
+  return tiktokFailure(error) === 'timeout' || isUnanswered(error);
 }
 
 function errorClass(error: unknown): string {

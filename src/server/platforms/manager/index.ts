@@ -31,10 +31,14 @@ export interface LiveRequest {
 /** A connect that is under way. */
 export interface Attempt {
   readonly platform: Platform;
+  /** One that the program makes by itself doesn't say the same again within a minute. */
+  readonly isAutomatic: boolean;
   /** As soon as there is one. */
   connection?: LiveConnection;
   /** The streamer doesn't want it any more. Nobody waits for it, and whatever comes of it isn't told. */
   stopped: boolean;
+  /** It has failed, for nobody was there to refuse. */
+  isUnanswered: boolean;
 }
 
 /** What the manager's parts have in common. */

@@ -2,17 +2,18 @@ import { v3ToFlat } from '../../../rules/flat-event.ts';
 import { PLATFORM_LABEL } from '../../../rules/platforms.ts';
 import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
+import type { ConnectionEntry } from '../connections.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { describeErr } from './failures.ts';
-import type { LiveRequest } from './index.ts';
 
 /** Hands what viewers do, on any platform, to the one road of live events. */
 export function createLiveEvents(
   services: Pick<Services, 'emitters' | 'gifts' | 'log' | 'viewers'>,
   isNews: (line: string) => boolean,
 ) {
-  return function wireViewerEvents(connection: LiveConnection, { username, platform, setId }: LiveRequest): void {
+  return function wireViewerEvents(connection: LiveConnection, username: string, entry: ConnectionEntry): void {
     const { gifts, log, viewers } = services;
+    const { platform } = entry;
     const handlers = {
       chat: viewers.handleChatEvent,
       like: viewers.handleLikeEvent,
@@ -24,7 +25,7 @@ export function createLiveEvents(
     };
     for (const [name, handle] of Object.entries(handlers)) {
       connection.on(name, (sent: unknown) =>
-        guard(log, platform, () => handle(username, setId, v3ToFlat(sent, platform))),
+        guard(log, platform, () => handle(username, entry.setId, v3ToFlat(sent, platform))),
       );
     }
     connection.on('error', (error: unknown) => {

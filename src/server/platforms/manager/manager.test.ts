@@ -83,6 +83,38 @@ test('another room is a new live; a reconnect to the same one keeps the totals, 
   await live.connect('tiktok');
   expect(metrics.resetTiktokData).toHaveBeenCalledTimes(2);
   expect([state.getStartedAt(), db.getViewerStatsAll().length]).toEqual([Date.now(), 0]);
+
+  // It joins another platform's live, and is the first one after that.
+  live.disconnect();
+  await live.connect('youtube');
+  live.tiktok.roomId = '57';
+  await live.connect('tiktok');
+  live.disconnect();
+  await live.connect('tiktok');
+  expect(metrics.resetTiktokData).toHaveBeenCalledTimes(2);
+});
+
+test('a drop that mends itself keeps the set, whatever drops after it; who stops a platform gets the next one’s', async () => {
+  const live = createFakeLive();
+  const { services, streamerId, username } = live;
+  const setId = () => services.connections.primaryOf(username)?.setId;
+  await live.connect('tiktok', 1);
+  await live.connect('youtube', 2);
+  await live.connect('twitch', 3);
+  for (const platform of ['tiktok', 'youtube', 'twitch', 'tiktok'] as const) {
+    live[platform].line.emit('disconnected');
+    expect(setId()).toBe(1);
+    await vi.advanceTimersByTimeAsync(6000);
+  }
+  expect(live.connected()).toEqual(['youtube', 'twitch', 'tiktok']);
+  live.youtube.line.emit('gift', {});
+  expect(live.events.at(-1)?.[2]).toBe(1);
+
+  live.disconnect();
+  await live.connect('tiktok', 1);
+  await live.connect('youtube', 2);
+  services.connectionManager.disconnectOnePlatform(streamerId, username, 'tiktok');
+  expect(setId()).toBe(2);
 });
 
 test('gifts count from the moment at which the line is open, and the list of the room comes last', async () => {
@@ -146,7 +178,7 @@ test('an extra whose primary ends while it is being connected becomes the primar
   letThrough();
   await connecting;
   expect(live.connected()).toEqual(['youtube']);
-  expect(live.statuses.at(-1)).toMatchObject({ status: 'connected', setId: 2 });
+  expect(live.statuses.at(-1)).toMatchObject({ status: 'connected', setId: 1 });
   await vi.advanceTimersByTimeAsync(3000);
   expect(live.connected()).toEqual(['youtube', 'tiktok']);
   expect(live.services.metrics.resetTiktokData).toHaveBeenCalledTimes(1);
@@ -195,6 +227,8 @@ test('what stands in the way of a connect is told, and costs nothing that is liv
   expect((await said('youtube'))[0]).toMatch('レート制限）。2分ほど待ってから');
   await vi.advanceTimersByTimeAsync(299_900);
   expect(await said('youtube')).toEqual(['⏳ レート制限のクールダウン中です（残り1秒）', 'disconnected']);
+  services.connectionManager.disconnectOnePlatform(streamerId, username, 'twitch');
+  expect(await said('twitch')).toEqual(['✅ Twitch接続成功！ mika', 'connected']);
   expect(live.connected()).toEqual(['tiktok', 'twitch']);
   expect(live.youtube.openLines).toBe(0);
 

@@ -4,16 +4,23 @@ import type { LiveRequest } from './index.ts';
 
 /**
  * Brings dropped connections back, and never for ever: six attempts with growing pauses, and only a connection that has
- * held for 30 s starts the count anew. An attempt is one connect, which tries once and tells nobody how it ended. So
- * whatever is decided later replaces the cycle's record, and an attempt goes on only while the record is still its own.
+ * held for 30 s starts the count anew. What reached nobody doesn't count in the first half hour, for a router can take
+ * its time. An attempt is one connect, which tries once. Whatever is decided meanwhile replaces the cycle's record, and
+ * an attempt goes on only while the record is still its own.
  */
 export interface Reconnect {
   /** For the streamer's only connection, which has dropped. */
   scheduleAppReconnect(request: LiveRequest): void;
-  /** For a platform that dropped while others go on. Without a primary it waits: it would become the primary itself. */
+  /**
+   * For a platform that dropped while others go on. Without a primary it waits, or it would become the primary itself:
+   * for as long as that is retried, and five minutes more.
+   */
   scheduleExtraReconnect(request: LiveRequest): void;
-  /** The primary retry goes on as an extra's, for another platform is the primary now. */
-  retryAsExtra(username: string): void;
+  /**
+   * The primary retry goes on as an extra's, for another platform is the primary now. Gives the set that was to come back;
+   * undefined when nothing was.
+   */
+  retryAsExtra(username: string): number | null | undefined;
   /** It also ends what was to bring the platform back as an extra. */
   markAppReconnectStable(username: string, platform: Platform): void;
   markExtraReconnectStable(username: string, platform: Platform): void;
@@ -24,6 +31,11 @@ export interface Reconnect {
 
 const APP_RECONNECT = { baseMs: 3000, factor: 2, maxMs: 60_000, maxAttempts: 6 };
 const APP_RECONNECT_STABLE_MS = 30_000;
+/** After an attempt that reached nobody, and for how long those don't count. */
+const UNANSWERED_PAUSE_MS = 10_000;
+const UNANSWERED_FREE_MS = 30 * 60_000;
+/** The clock can be set back in a pause. */
+const LONGEST_PAUSE_MS = 60_000;
 const EXTRA_WAIT_MS = 5000;
 const EXTRA_WAIT_MAX = 60;
 /** So that programs that lost their lines together don't all come back together. */
@@ -31,9 +43,11 @@ const JITTER = 0.2;
 
 interface Cycle {
   readonly request: LiveRequest;
-  /** Scheduled so far. */
+  /** Scheduled so far, as far as they count. */
   readonly attempts: number;
   readonly waits: number;
+  /** When the first was scheduled. */
+  readonly since: number;
   readonly timer: NodeJS.Timeout;
 }
 
@@ -63,21 +77,36 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
     if (cycle) arm(key, cycle, APP_RECONNECT_STABLE_MS, () => forget(key));
   }
 
-  async function attempt(key: string, scheduleNext: (request: LiveRequest) => void) {
+  /** `again`: makes the same attempt once more. */
+  async function attempt(key: string, again: () => void, scheduleNext: (request: LiveRequest) => void) {
     const mine = cycles.get(key);
     if (!mine) return;
-    await services.connectionManager.connectTikTokCore(mine.request);
-    if (cycles.get(key) === mine) scheduleNext(mine.request);
+    const outcome = await services.connectionManager.connectAgain(mine.request);
+    if (cycles.get(key) !== mine) return;
+    if (typeof outcome === 'number') {
+      arm(key, mine, Math.min(outcome, LONGEST_PAUSE_MS), again);
+    } else if (outcome === 'unanswered' && Date.now() - mine.since < UNANSWERED_FREE_MS) {
+      arm(key, mine, spread(UNANSWERED_PAUSE_MS), again);
+    } else {
+      scheduleNext(mine.request);
+    }
+  }
+
+  function attemptApp(key: string) {
+    void attempt(key, () => attemptApp(key), reconnect.scheduleAppReconnect);
   }
 
   function attemptExtra(key: string) {
     const cycle = cycles.get(key);
     if (!cycle) return;
     const { request, waits } = cycle;
+    const again = () => attemptExtra(key);
     if (services.connections.primaryOf(request.username)) {
-      void attempt(key, reconnect.scheduleExtraReconnect);
+      void attempt(key, again, reconnect.scheduleExtraReconnect);
+    } else if (cycles.has(request.username)) {
+      arm(key, cycle, EXTRA_WAIT_MS, again);
     } else if (waits < EXTRA_WAIT_MAX) {
-      arm(key, { ...cycle, waits: waits + 1 }, EXTRA_WAIT_MS, () => attemptExtra(key));
+      arm(key, { ...cycle, waits: waits + 1 }, EXTRA_WAIT_MS, again);
     } else {
       const label = PLATFORM_LABEL(request.platform);
       giveUp(
@@ -91,20 +120,21 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
   const reconnect: Reconnect = {
     scheduleAppReconnect(request) {
       const key = request.username;
-      const attempts = (cycles.get(key)?.attempts ?? 0) + 1;
+      const { attempts: before = 0, since = Date.now() } = cycles.get(key) ?? {};
+      const attempts = before + 1;
       if (attempts > APP_RECONNECT.maxAttempts) {
         giveUp(key, request, '❌ 再接続できませんでした（手動で接続し直してください）');
         return;
       }
       const count = `${attempts}回目/${APP_RECONNECT.maxAttempts}`;
       services.emitters.emitLog(`接続が切れました。自動で再接続しています（${count}）…`, request.username);
-      arm(key, { request, attempts, waits: 0 }, backOff(attempts), () => attempt(key, reconnect.scheduleAppReconnect));
+      arm(key, { request, attempts, waits: 0, since }, backOff(attempts), () => attemptApp(key));
     },
 
     scheduleExtraReconnect(request) {
       const label = PLATFORM_LABEL(request.platform);
       const key = extraKey(request.username, request.platform);
-      const { attempts: before = 0, waits = 0 } = cycles.get(key) ?? {};
+      const { attempts: before = 0, waits = 0, since = Date.now() } = cycles.get(key) ?? {};
       const attempts = before + 1;
       if (attempts > APP_RECONNECT.maxAttempts) {
         const line = `❌ ${label} に繋ぎ直せませんでした。もう一度「接続」を押してください（ほかの配信は続いています）`;
@@ -113,13 +143,14 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
       }
       const count = `${attempts}回目/${APP_RECONNECT.maxAttempts}`;
       services.emitters.emitLog(`🔁 ${label} に自動で繋ぎ直しています（${count}）…`, request.username);
-      arm(key, { request, attempts, waits }, backOff(attempts), () => attemptExtra(key));
+      arm(key, { request, attempts, waits, since }, backOff(attempts), () => attemptExtra(key));
     },
 
     retryAsExtra(username) {
       const cycle = cycles.get(username);
       forget(username);
       if (cycle) reconnect.scheduleExtraReconnect(cycle.request);
+      return cycle?.request.setId;
     },
 
     markAppReconnectStable(username, platform) {
@@ -139,6 +170,9 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
 /** The pause before an attempt, the first of which is 1: about 3, 6, 12, 24, 48 and 60 s. */
 function backOff(attempt: number): number {
   const { baseMs, factor, maxMs } = APP_RECONNECT;
-  const pause = Math.min(maxMs, baseMs * factor ** (attempt - 1));
+  return spread(Math.min(maxMs, baseMs * factor ** (attempt - 1)));
+}
+
+function spread(pause: number): number {
   return Math.round(pause * (1 + JITTER * (2 * Math.random() - 1)));
 }

@@ -20,14 +20,14 @@ export interface AccountNames {
 export type Connector = (
   account: AccountNames,
   onLog: (line: string, isGood?: boolean) => void,
-  services: Pick<Services, 'config' | 'giftCatalog'>,
+  services: Pick<Services, 'config' | 'giftCatalog' | 'live'>,
 ) => Promise<LiveConnection>;
 
 export type Connectors = { readonly [P in Platform]?: Connector };
 
 /** What a platform needs is loaded when it is first connected: most streamers have one or two. */
 export const CONNECTORS: Connectors = {
-  tiktok: ({ tiktokId }, _, { config }) => createTikTokConnection(normalizeTiktokId(tiktokId), config.USER_DATA),
+  tiktok: ({ tiktokId }, _, services) => createTikTokConnection(normalizeTiktokId(tiktokId), services),
   async youtube({ youtubeChannelId }, onLog, { giftCatalog }) {
     const { createYouTubeConnection } = await import('../youtube/index.ts');
     return createYouTubeConnection(youtubeChannelId, {

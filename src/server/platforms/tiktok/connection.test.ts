@@ -17,6 +17,7 @@ import {
   subscribe,
 } from '../../../../practice/tiktok-messages.ts';
 import { type FlatEvent, v3ToFlat } from '../../../rules/flat-event.ts';
+import type { Services } from '../../services.ts';
 import { createTikTokConnection, tiktokFailure } from './index.ts';
 
 const mika = { id: '7100000000000000071', handle: 'mika', nickname: 'ミカ', gifterLevel: 23 };
@@ -174,11 +175,15 @@ test('after a disconnect nothing is left that would keep a process alive, even w
 test('what a server heard before it crashed does not count again after its restart', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'heard-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
+  const services = {
+    config: { USER_DATA: folder },
+    live: { giftComboLastCount: new Map() },
+  } as unknown as Services;
   /** What a new server hears until this is said. */
   const hear = async (last: string) => {
     vi.resetModules();
     const server = await import('./index.ts');
-    const connection = await server.createTikTokConnection('practice', folder);
+    const connection = await server.createTikTokConnection('practice', services);
     await connection.connect();
     const heard: unknown[] = [];
     connection.on('chat', (event) => heard.push(v3ToFlat(event, 'tiktok').comment));
@@ -188,7 +193,7 @@ test('what a server heard before it crashed does not count again after its resta
   };
   tiktok.send(say(mika, '1'));
   const before = await hear('2');
-  await expect.poll(() => readdirSync(folder), { timeout: 5000 }).toEqual(['tiktok-heard.txt']);
+  await expect.poll(() => readdirSync(folder), { timeout: 5000 }).toEqual(['tiktok-heard.json']);
   tiktok.drop();
   tiktok.send(say(mika, 'meanwhile'));
   const after = await hear('3');

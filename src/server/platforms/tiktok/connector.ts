@@ -5,6 +5,7 @@
 import type { EventEmitter } from 'node:events';
 import {
   CompositeFetchRoute,
+  ConnectTimeoutError,
   createEulerClient,
   InvalidResponseCompositeError,
   RouteConfig,
@@ -15,6 +16,7 @@ import {
 import type { WebSocket } from 'ws';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
+import { isUnanswered } from '../unanswered.ts';
 import { createRoomSearch, type RoomAnswer } from './room-search.ts';
 
 // Or an error's text would hold a whole answer.
@@ -103,6 +105,7 @@ export class Line extends TikTokLiveConnection {
       return await this.#search('roomId');
     } catch (error) {
       const requestErrs = (error as AggregateError).errors;
+      if (requestErrs.every(isUnanswered)) throw new ConnectTimeoutError('Nobody answers');
       throw new InvalidResponseCompositeError({ routeId: CompositeFetchRoute.FETCH_ROOM_ID, requestErrs }, 'No room');
     }
   }

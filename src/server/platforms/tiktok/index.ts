@@ -1,3 +1,4 @@
+import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { createSeenIds } from '../seen-ids.ts';
 import { createHeardMessages } from './heard-messages.ts';
@@ -19,10 +20,13 @@ let connector: typeof import('./connection.ts') | undefined;
 /** One memory for all connections: a new line hears some messages again. */
 let isNew: ((id: string) => boolean) | undefined;
 
-/** `tiktokId`: as `normalizeTiktokId` gives it. `folder`: keeps what was heard, for after a crash. */
-export async function createTikTokConnection(tiktokId: string, folder?: string): Promise<TikTokConnection> {
+/** `tiktokId`: as `normalizeTiktokId` gives it. With `services`, what was heard is kept for after a crash. */
+export async function createTikTokConnection(
+  tiktokId: string,
+  services?: Pick<Services, 'config' | 'live'>,
+): Promise<TikTokConnection> {
   connector ??= await import('./connection.ts');
-  isNew ??= folder ? createHeardMessages(folder) : createSeenIds();
+  isNew ??= services ? createHeardMessages(services) : createSeenIds();
   return connector.connectionTo(tiktokId, isNew);
 }
 

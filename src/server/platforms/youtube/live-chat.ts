@@ -14,7 +14,7 @@ export class NoLive extends Error {
   readonly code = 'NO_LIVE';
   constructor(cause?: unknown) {
     const advice = 'まだ配信が見つかりません。配信を開始してから少し時間を置いて、もう一度お試しください。';
-    super(cause ? `${advice}（${errorText(cause)}）` : advice);
+    super(cause ? `${advice}（${errorText(cause)}）` : advice, { cause });
   }
 }
 
