@@ -20,6 +20,13 @@ test('an error that nobody caught costs a log line; the end of the shell ends th
   });
   server.process.send('fail');
   await prints(server, '[uncaughtException] Error: nobody caught this');
+  // As after `| head`: what can't be printed any more must not be the next error.
+  server.process.stdout?.destroy();
+  server.process.stderr?.destroy();
+  for (let i = 0; i < 3; i++) {
+    server.process.send('fail');
+    await fetch(server.url);
+  }
 
   const tooLarge = await fetch(`${server.url}/api/streamer/profile`, {
     method: 'POST',
@@ -30,7 +37,8 @@ test('an error that nobody caught costs a log line; the end of the shell ends th
 
   server.process.disconnect();
   expect(await once(server.process, 'exit')).toEqual([0, null]);
-  expect(server.sessionLog()).toMatch(/\[crash\] uncaughtException: Error: nobody caught this {5}at /);
+  const crashes = Array(4).fill('[crash] uncaughtException: Error: nobody caught this     at ');
+  expect(server.sessionLog().match(/\[crash\].*? at /g)).toEqual(crashes);
 });
 
 const hasIpv6 = JSON.stringify(networkInterfaces()).includes('"::1"');

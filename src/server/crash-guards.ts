@@ -8,7 +8,6 @@ export function installCrashGuards({ log }: Pick<Services, 'log'>): void {
       const { inspect } = process.getBuiltinModule('node:util');
       const text = reason instanceof Error ? (reason.stack ?? reason.message) : inspect(reason);
       log.log('crash', `${kind}: ${text}`);
-      // Not `process.stderr.write`: on a closed pipe that would raise the next uncaught error, for ever.
       console.error(`[${kind}]`, text);
     });
   }

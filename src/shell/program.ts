@@ -13,6 +13,9 @@ interface ProgramStart {
 
 /** Becomes the one running program of this user-data folder, or hands its arguments to the one that is there. */
 export async function runProgram({ serverUrl, userDataDir, args }: ProgramStart): Promise<void> {
+  // Once nobody reads what we print, each line would be an uncaught error, which prints the next one.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
+
   const programDir = join(import.meta.dirname, '..', '..');
   const shell = createShell({
     desktop: createBrowserDesktop(userDataDir),
