@@ -113,7 +113,7 @@ test('the first request signs the browser in, and its pages may use the realtime
 });
 
 test("a page from elsewhere can't act as the streamer", async () => {
-  const { services, connections, request, signIn, connect } = await start();
+  const { services, request, signIn, connect } = await start();
   const cookie = await signIn();
   const foreign = { cookie, origin: 'https://evil.example' };
   const link = { cookie, 'sec-fetch-site': 'cross-site', 'sec-fetch-dest': 'document' };
@@ -123,13 +123,14 @@ test("a page from elsewhere can't act as the streamer", async () => {
   expect(await statusOf('/api/rules', { headers: link })).toBe(403);
   expect(await statusOf('/', { method: 'POST', headers: link })).toBe(403);
   expect(await statusOf('/logout', { headers: link })).toBe(403);
-  expect(await statusOf('/socket.io/?EIO=4&transport=polling', { headers: foreign })).toBe(403);
+  // A rule's picture, which our own gift list loads.
+  expect(await statusOf('/logout', { headers: { cookie, 'sec-fetch-dest': 'image' } })).toBe(403);
+  expect(await statusOf('/socket.io/?EIO=4&transport=polling&overlay=1', { headers: foreign })).toBe(403);
   await expect(connect({}, foreign)).rejects.toThrow();
+  await expect(connect({ overlay: '1' }, foreign)).rejects.toThrow();
 
-  // A link may open the editor, and an overlay may stand in any page, where it only watches.
+  // A link may open the editor.
   expect(await statusOf('/', { headers: link })).toBe(200);
-  await connect({ overlay: '1' }, foreign);
-  expect(connections).toMatchObject([{ overlayOnly: true }]);
   expect(services.shell.send).not.toHaveBeenCalled();
 });
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import express, { type ErrorRequestHandler, type Express, type RequestHandler, type Response } from 'express';
 import { errorText } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
+import { namesThisServer } from './request-origin.ts';
 
 /** Folders of user files, by the address under which the server gives them out. They exist from the start. */
 const USER_FOLDERS = {
@@ -15,12 +16,16 @@ const USER_FOLDERS = {
 const BODY_LIMIT = '2mb';
 
 /**
- * The HTTP application with what stands before every route: session, bodies, files. The files need no login: the
+ * The HTTP application with what stands before every route: host, session, bodies, files. The files need no login: the
  * streaming software's browser sources load them too.
  */
 export function createApplication({ config }: Pick<Services, 'config'>, session: RequestHandler): Express {
   const app = express();
   app.disable('x-powered-by');
+  app.use((request, response, next) => {
+    if (namesThisServer(request.headers, config.HTTP_PORT)) next();
+    else response.sendStatus(403);
+  });
   app.use(session);
   app.use(express.urlencoded({ extended: false }));
   app.use(express.json({ limit: BODY_LIMIT }));

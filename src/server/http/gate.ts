@@ -69,7 +69,9 @@ export function mountGate(
   services: Pick<Services, 'config' | 'db' | 'gate' | 'log' | 'player' | 'shell'>,
 ): void {
   app.get('/logout', (request, response) => {
-    if (requestOrigin(request.headers, services.config.HTTP_PORT) !== 'own') {
+    const { 'sec-fetch-dest': opensAs = 'document' } = request.headers;
+    // A page of ours loads the pictures of rules, and one of them could have this address.
+    if (requestOrigin(request.headers, services.config.HTTP_PORT) !== 'own' || opensAs !== 'document') {
       response.sendStatus(403);
       return;
     }

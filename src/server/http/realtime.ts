@@ -38,9 +38,8 @@ export function createRealtime(
   const listeners: ((connection: Connection) => void)[] = [];
 
   io.engine.use((request: Request, response: Response, next: NextFunction) => {
+    // An overlay that stands in a page from elsewhere is still ours. That page itself could listen in on the stream.
     if (requestOrigin(request.headers, services.config.HTTP_PORT) === 'own') session(request, response, next);
-    // An overlay may stand in any page. There its browser's session isn't even read, so that it can only watch.
-    else if (asksForOverlay(request)) next();
     else response.writeHead(403).end();
   });
   io.use(({ request }, next) => {

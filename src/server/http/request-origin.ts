@@ -13,12 +13,17 @@ export type RequestOrigin = 'own' | 'link' | 'foreign';
  * gives such pages away in headers that they can't change.
  */
 export function requestOrigin(headers: IncomingHttpHeaders, port: number): RequestOrigin {
-  const host = headers.host?.toLowerCase();
-  // Any domain can be made to lead to this machine; its pages would then count as ours.
-  if (!['localhost', '127.0.0.1', '[::1]'].some((name) => host === `${name}:${port}`)) return 'foreign';
-  if (headers.origin !== undefined && headers.origin.toLowerCase() !== `http://${host}`) return 'foreign';
+  if (!namesThisServer(headers, port)) return 'foreign';
+  if (headers.origin !== undefined && headers.origin.toLowerCase() !== `http://${headers.host?.toLowerCase()}`) {
+    return 'foreign';
+  }
   // "same-site" is another port of localhost: another program.
   const site = headers['sec-fetch-site'];
   if (site !== 'cross-site' && site !== 'same-site') return 'own';
   return headers['sec-fetch-dest'] === 'document' ? 'link' : 'foreign';
+}
+
+/** Any domain can be made to lead to this machine. Its pages could then read ours. */
+export function namesThisServer({ host }: IncomingHttpHeaders, port: number): boolean {
+  return ['localhost', '127.0.0.1', '[::1]'].some((name) => host?.toLowerCase() === `${name}:${port}`);
 }
