@@ -1,5 +1,6 @@
 import type { Steps } from '../../rules/records.ts';
 import { asRecord } from '../../rules/values.ts';
+import { fetchWeb } from '../lib/ask-web.ts';
 import { errorText } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 
@@ -28,7 +29,7 @@ export function createRoblox({ config, emitters }: Pick<Services, 'config' | 'em
         return;
       }
       try {
-        const response = await fetch(`${config.MEMBER_SITE_URL}/api/web/roblox/run`, {
+        const response = await fetchWeb(`${config.MEMBER_SITE_URL}/api/web/roblox/run`, {
           method: 'POST',
           headers: { authorization: `Bearer ${config.AUTH_TOKEN}`, 'content-type': 'application/json' },
           body: JSON.stringify({ steps, times, intervalMs, test, label, units }),

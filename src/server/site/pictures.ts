@@ -1,8 +1,10 @@
 import { pipeline } from 'node:stream/promises';
 import type { Express } from 'express';
+import { fetchWeb } from '../lib/ask-web.ts';
 import type { Services } from '../services.ts';
 
-const ANSWER_TIMEOUT_MS = 15_000;
+/** For the whole picture: a browser opens six connections to us, and its realtime channel begins with a request too. */
+const PICTURE_LIMIT_MS = 15_000;
 
 /** Pictures that lie on the member site. Overlays load them through here, without a login there or here. */
 export function mountSitePictures(app: Express, { config }: Pick<Services, 'config'>): void {
@@ -13,11 +15,13 @@ export function mountSitePictures(app: Express, { config }: Pick<Services, 'conf
       return;
     }
     const request = new AbortController();
-    const timeout = setTimeout(() => request.abort(), ANSWER_TIMEOUT_MS);
-    response.once('close', () => request.abort());
+    const timeout = setTimeout(() => request.abort(), PICTURE_LIMIT_MS);
+    response.once('close', () => {
+      clearTimeout(timeout);
+      request.abort();
+    });
     const address = `${config.MEMBER_SITE_URL}/oi/${encodeURIComponent(file)}`;
-    const answer = await fetch(address, { signal: request.signal }).catch(() => null);
-    clearTimeout(timeout);
+    const answer = await fetchWeb(address, { signal: request.signal }).catch(() => null);
     if (!answer?.ok || !answer.body) {
       request.abort();
       response.status(!answer || answer.ok ? 502 : answer.status).end();
