@@ -63,6 +63,7 @@ import { createTestSends } from './sets/test-sends.ts';
 import { createShellLink } from './shell-link.ts';
 import { createShutdown } from './shutdown.ts';
 import { mountSitePictures } from './site/pictures.ts';
+import { createRelay } from './site/relay/index.ts';
 import { createSitePull } from './site/site-pull.ts';
 
 /** For the tests that take the platforms' part and hand live events over. */
@@ -86,7 +87,7 @@ services.emitters = createEmitters(services);
 services.account = createLocalAccount(services);
 services.sitePull = createSitePull(services);
 services.gate = createGate(services);
-services.relay = null;
+services.relay = createRelay(services);
 
 services.connections = createConnections();
 services.giftCatalog = createGiftCatalog(services);
@@ -168,6 +169,7 @@ services.shell.send(READY);
 flushCompileCache();
 setFlagsFromString('--wasm-tiering-budget=2000000000');
 void services.sitePull.syncPullOnce('startup');
+services.relay.start();
 void services.giftCatalog.refresh('startup');
 // Long before the first line opens: its gifts may need the player of a game that has outlived an earlier server.
 guard(services.log, 'mc', () => {

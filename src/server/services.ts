@@ -42,7 +42,7 @@ import type { ManualRun } from './sets/manual-run.ts';
 import type { TestSends } from './sets/test-sends.ts';
 import type { ShellLink } from './shell-link.ts';
 import type { Shutdown } from './shutdown.ts';
-import type { Relay } from './site/relay.ts';
+import type { Relay } from './site/relay/index.ts';
 import type { SitePull } from './site/site-pull.ts';
 
 export type { GameEvent } from './devices/game-send.ts';
@@ -95,8 +95,7 @@ export interface Services {
   images: Images;
   overlayData: OverlayData;
   rankings: Rankings;
-  /** Null until the line to the member site exists. */
-  relay: Relay | null;
+  relay: Relay;
   sitePull: SitePull;
   counters: Counters;
   manualRun: ManualRun;

@@ -83,6 +83,9 @@ export function showLive(openSet: string): Socket {
     part('answer').textContent = message;
   });
 
+  // From the phone: it does what the button here does.
+  socket.on('remoteExec', ({ actionId }) => runByHand({ actionId }));
+
   socket.on('execBlocked', ({ runningSetName, actionSetName, replay }) => {
     const question = `いま起動中のサーバーは別セット「${runningSetName}」です。「${actionSetName}」の演出をこのまま実行しますか？`;
     awaitsAnswer = false;

@@ -18,8 +18,11 @@ const LARGEST_ANSWER = 50_000_000;
 const MOST_REDIRECTS = 5;
 
 /** The text of the answer. Fails with an `HttpRefusal`, or with what kept the answer away. */
-export async function askWeb(address: string, { signal, ...request }: RequestInit = {}): Promise<string> {
-  const limit = AbortSignal.timeout(REQUEST_TIMEOUT_MS);
+export async function askWeb(
+  address: string,
+  { signal, timeLimitMs = REQUEST_TIMEOUT_MS, ...request }: RequestInit & { timeLimitMs?: number } = {},
+): Promise<string> {
+  const limit = AbortSignal.timeout(timeLimitMs);
   try {
     const response = await fetchWeb(address, { ...request, signal: signal ? AbortSignal.any([signal, limit]) : limit });
     const text = await textOf(response);

@@ -33,7 +33,7 @@ export function createFollowHandler(services: Neighbours): Viewers['handleFollow
   /** Without an answer it is the viewer's first follow. */
   async function followedBefore(viewer: object): Promise<boolean> {
     try {
-      return asRecord(await services.relay?.askSite('viewer:follow', viewer, ANSWER_LIMIT_MS)).had === true;
+      return asRecord(await services.relay.askSite('viewer:follow', viewer, ANSWER_LIMIT_MS)).had === true;
     } catch {
       return false;
     }

@@ -111,7 +111,7 @@ export function createGifts(
     const nickname = viewerName(event);
     const test = event.__qvrTest && ({ test: true } as const);
     guard(services.log, 'overlay-relay', () =>
-      services.relay?.relayEvent('gift:received', {
+      services.relay.relayEvent('gift:received', {
         giftName,
         giftId: event.giftId ?? '',
         imageUrl,

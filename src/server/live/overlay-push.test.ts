@@ -5,7 +5,7 @@ import { createOverlayPush } from './overlay-push.ts';
 let likes: number;
 let account: { LOCAL_STREAMER_ID: number | null };
 const send = vi.fn();
-const notify = vi.fn();
+const notifyChange = vi.fn();
 const buildOverlayData = vi.fn();
 
 function createPush() {
@@ -17,7 +17,7 @@ function createPush() {
     overlayData: { buildOverlayData },
     rankings: { getRankingViewers: () => viewers, getRankingSettings: () => ({}), webTestRankActive: () => false },
     realtime: { send },
-    relay: { notify },
+    relay: { notifyChange },
   } as unknown as Services);
 }
 
@@ -74,7 +74,7 @@ test('whatever fails costs its caller nothing, and the next push makes it good',
     throw new Error('no');
   };
   const push = createPush();
-  notify.mockImplementationOnce(fail);
+  notifyChange.mockImplementationOnce(fail);
   buildOverlayData.mockImplementationOnce(fail);
   push.relayNotify();
   vi.advanceTimersByTime(10);

@@ -44,7 +44,7 @@ export function createOverlayPush(
 
   const push: OverlayPush = {
     relayNotify() {
-      guard(services.log, 'web-relay', () => services.relay?.notify());
+      guard(services.log, 'web-relay', () => services.relay.notifyChange());
       push.schedulePush();
     },
 

@@ -34,7 +34,7 @@ function start() {
     realtime: {
       send: (_: string, event: string, message: Record<string, unknown>) => sent.push([event, message]),
     },
-    relay: null,
+    relay: { relayEvent() {}, soundElsewhere: () => false },
   } as unknown as Services;
   services.steps = createStepRunners(services);
   services.execute = createExecute(services);

@@ -107,7 +107,7 @@ export function createRoulettes(
 
     const message = { spinId, rouletteId: roulette.id, resultGiftName: result, eligible, seconds, ...testMark(test) };
     guard(services.log, 'roulette', () => services.realtime.send(`streamer:${room}`, 'roulette:spin', message));
-    guard(services.log, 'roulette', () => services.relay?.relayEvent('roulette:spin', message));
+    guard(services.log, 'roulette', () => services.relay.relayEvent('roulette:spin', message));
     emitRouletteSfx(room, 'spin', { seconds, ...testMark(test) });
     services.log.log(
       'roulette',
@@ -172,8 +172,8 @@ export function createRoulettes(
       // 0 is a choice: silent.
       const volume = Number.parseInt(db.getSetting('roulette_sfx_volume') ?? '', 10);
       const sound = { phase, volume: Number.isNaN(volume) ? DEFAULT_VOLUME : clamp(volume, 0, 100), ...extra };
-      if (!relay?.soundElsewhere()) services.realtime.send(`streamer:${room}`, 'roulette:sfx', sound);
-      relay?.relayEvent('roulette:sfx', sound);
+      if (!relay.soundElsewhere()) services.realtime.send(`streamer:${room}`, 'roulette:sfx', sound);
+      relay.relayEvent('roulette:sfx', sound);
     });
   }
 

@@ -70,10 +70,10 @@ export function createScreenEffects(
           count,
           giftDiamond: event.diamondCount ?? 0,
         };
-        const reachesSite = services.relay?.getStatus().connected ?? false;
+        const reachesSite = services.relay.getStatus().connected ?? false;
         for (const { effect, times } of fires) {
           const message = effectFireMessage(effect, times, fired);
-          services.relay?.relayEvent('effect:fire', event.__qvrTest ? { ...message, test: true } : message);
+          services.relay.relayEvent('effect:fire', event.__qvrTest ? { ...message, test: true } : message);
           const often = times > 1 ? ` ×${times}` : '';
           const lost = reachesSite ? '' : '（サイトにつながっていないため配信画面には出ません）';
           services.emitters.emitLog(`🎬 演出: ${effect.name || '演出'}${often}${lost}`, username);

@@ -152,7 +152,7 @@ export function createStepRunners(
   }
 
   function relay(event: string, payload: object) {
-    guard(services.log, 'trigger', () => services.relay?.relayEvent(event, payload));
+    guard(services.log, 'trigger', () => services.relay.relayEvent(event, payload));
   }
 
   /** The member site draws it, spins it and sends a hit back together with `ctx`. */

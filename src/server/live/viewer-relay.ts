@@ -36,7 +36,7 @@ export function createViewerRelay(services: Pick<Services, 'live' | 'log' | 'rel
   const _liveLikePending = new Map<string, { count: number; userLikeTotal: number; viewer: ViewerPayload }>();
 
   function send(event: string, payload: object) {
-    guard(services.log, 'overlay-relay', () => services.relay?.relayEvent(event, payload));
+    guard(services.log, 'overlay-relay', () => services.relay.relayEvent(event, payload));
   }
 
   function flushViewerActivity() {

@@ -61,7 +61,7 @@ export function createViewers(services: Neighbours): Viewers {
       relayActivity('comment', event, 1);
       guard(log, 'live', () => services.db.addViewerComment(viewerKey(event), nickname, profilePictureUrl, 1));
       guard(log, 'overlay-relay', () =>
-        services.relay?.relayEvent('comment:received', {
+        services.relay.relayEvent('comment:received', {
           comment: cutText(comment, COMMENT_MAX),
           ...viewerPayload(event),
         }),
@@ -106,7 +106,7 @@ export function createViewers(services: Neighbours): Viewers {
       const totalSubs = addToTotal('tiktok.subs', count);
       // First of all: what the site sees of the total without having seen this, it counts as missed.
       guard(log, 'overlay-relay', () =>
-        services.relay?.relayEvent('subscribe:received', { count, totalSubs, ...viewerPayload(event) }),
+        services.relay.relayEvent('subscribe:received', { count, totalSubs, ...viewerPayload(event) }),
       );
       const data = appTriggerData('subscribe', event, count, { totalSubs });
       const matched = runRules(services, username, 'subscribe', data, `subscribe ${uniqueId} ×${count}`);

@@ -45,7 +45,7 @@ export function createEmitters(services: Pick<Services, 'db' | 'editorLog' | 'lo
       services.editorLog.pushWebEditorLog(message);
       guard(services.log, 'ui', () => {
         const line = { msg: cutText(message, SITE_LINE_LENGTH), at: new Date().toISOString() };
-        services.relay?.relayEvent('app:log', line);
+        services.relay.relayEvent('app:log', line);
       });
       if (username) sendToPages(username, 'log', message);
     },
@@ -53,7 +53,7 @@ export function createEmitters(services: Pick<Services, 'db' | 'editorLog' | 'lo
     emitPlayAudio(username, audio, isTest = false) {
       if (!audio?.url && !audio?.file) return;
       // Two devices would play it twice. A test is heard where its button is.
-      if (!isTest && services.relay?.soundElsewhere()) return;
+      if (!isTest && services.relay.soundElsewhere()) return;
       // Volume 0 is a choice: silent.
       sendToPages(username, 'playAudio', {
         url: audio.url || null,

@@ -32,7 +32,7 @@ beforeEach(() => {
     },
     metrics: { buildMetricsSnapshot: (setId: number | null) => ({ setId }) },
     overlayPush: { forgetLastPush: vi.fn(), pushOverlayUpdate },
-    relay: null,
+    relay: { notifyChange() {} },
   } as unknown as Services;
   services.images = createImages(services);
   services.overlayData = createOverlayData(services);
@@ -159,7 +159,8 @@ test('test sends fill the rankings until something is live', () => {
   db.addViewerLike('v', 'Real', null, 500);
   for (let i = 0; i < 100; i++) rankings.webEditorTestSendPreview('like', { fromSite: true });
   expect(pushOverlayUpdate).toHaveBeenCalledTimes(100);
-  expect(rankings._webTestRelayOk).toBe(true);
+  // The site cuts the list itself.
+  expect(rankings.viewersForSite().like).toHaveLength(12);
   expect(rankings.webTestRankActive()).toBe(true);
   const shown = rankings.keepRealWhereNoSample(rankings.webTestRankingViewers(rankings.getRankingSettings()));
   expect(shown.gift).toMatchObject([{ viewerId: 'v', nickname: 'Real', avatarUrl: null, giftTotal: 500 }]);

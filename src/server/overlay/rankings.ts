@@ -29,8 +29,8 @@ export interface Rankings {
   webTestRankingViewers(settings: RankingLooks): RankingViewers;
   keepRealWhereNoSample(samples: RankingViewers): RankingViewers;
   clearWebTestRank(): void;
-  /** The member site shows samples only when the latest test send came from there. */
-  readonly _webTestRelayOk: boolean;
+  /** What the member site shows: samples only when the latest test send came from there. */
+  viewersForSite(): RankingViewers;
   /** `peek`: shows what is there once more. */
   webEditorTestSendPreview(kind: unknown, options?: { reset?: boolean; peek?: boolean; fromSite?: boolean }): true;
 }
@@ -45,6 +45,7 @@ export function createRankings(
 ): Rankings {
   const people = createSamplePeople(Math.random);
   const samples = new Map<string, RankingViewer>();
+  /** The latest test send came from the member site. */
   let relayOk = false;
 
   function addToSample(metric: RankingMetric) {
@@ -92,8 +93,10 @@ export function createRankings(
       samples.clear();
       relayOk = false;
     },
-    get _webTestRelayOk() {
-      return relayOk;
+    viewersForSite() {
+      if (!rankings.webTestRankActive() || !relayOk) return rankings.getRankingViewers();
+      const samples = forEachMetric((metric) => rankings.webTestRankViewers(metric, WEB_TEST_RANK_MAX));
+      return rankings.keepRealWhereNoSample(samples);
     },
 
     webEditorTestSendPreview(kind, { reset = false, peek = false, fromSite = false } = {}) {
@@ -107,7 +110,7 @@ export function createRankings(
         services.overlayPush.forgetLastPush();
         services.overlayPush.pushOverlayUpdate();
         try {
-          services.relay?.notify({ atOnce: true });
+          services.relay.notifyChange({ atOnce: true });
         } catch (error) {
           services.log.warn('web-relay', `テスト送信を会員サイトへ知らせられませんでした: ${errorText(error)}`);
         }

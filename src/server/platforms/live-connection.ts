@@ -18,6 +18,11 @@ export interface LiveConnection extends Pick<EventEmitter, 'on'> {
   connect(): Promise<void>;
   /** Closes it, whatever state it was in. Never fails. */
   disconnect(): Promise<void>;
+  /**
+   * Passes on a follow that only the member site hears of, as Kick's are. `who`: as it sends it, with the fields of
+   * `Who`. False when it doesn't name the viewer: then no rule may run.
+   */
+  injectFollow?(who: unknown): boolean;
   /** The room that is live, after `connect`. Only TikTok has rooms. */
   readonly roomId?: string;
 }

@@ -16,11 +16,18 @@ export interface ManualRun {
   manualExecute(payload: Payload, caller: Caller): void;
   /** The same for a request over HTTP. False when there is no such rule. */
   webEditorExec(actionId: unknown, options?: { bypass?: boolean }): boolean;
+  /**
+   * For the member site's run button: the streamer's newest page runs the rule as if it were pressed there. Gives how
+   * many pages could have; with none nothing runs.
+   */
+  askPageToRun(actionId: number): number;
   /** One pass of something that isn't saved and belongs to no set. */
   galleryExecute(payload: Payload, caller: Caller): void;
 }
 
 const VIEWER = '[QVR]';
+/** By then a page has run what it was asked to run. */
+const ANSWER_MS = 10_000;
 
 /** The devices that a run by hand knows, and what the streamer hears when there is nothing to run on one. */
 const DEVICES = new Map([
@@ -48,6 +55,10 @@ export function createManualRun(
     | 'realtime'
   >,
 ): ManualRun {
+  /** What pages were asked to run a moment ago. */
+  const asked = new Set<string>();
+  const askKey = (page: string | undefined, actionId: number) => `${page} ${actionId}`;
+
   function runSaved(action: Action, caller: Caller, bypass: boolean) {
     const { username } = caller;
     const { setId } = action;
@@ -94,13 +105,29 @@ export function createManualRun(
     manualExecute({ actionId, bypass }, caller) {
       const action = findAction(actionId);
       if (!action) return;
-      if (action.setId !== null) {
+      // The next live begins with the set that is stored here, and the phone doesn't choose it.
+      if (action.setId !== null && !asked.has(askKey(caller.page, action.id))) {
         guard(services.log, 'ui', () => {
           services.db.setSetting('overlay_active_set_id', String(action.setId));
           services.overlayPush.relayNotify();
         });
       }
       runSaved(action, caller, bypass === true);
+    },
+
+    askPageToRun(actionId) {
+      const pages = services.realtime
+        .signedIn()
+        .map(({ socket }) => socket)
+        .filter(({ handshake }) => !('overlay' in handshake.query) && handshake.auth.role !== 'viewer');
+      const newest = pages.at(-1);
+      if (newest) {
+        const key = askKey(newest.id, actionId);
+        asked.add(key);
+        setTimeout(() => asked.delete(key), ANSWER_MS);
+        newest.emit('remoteExec', { actionId });
+      }
+      return pages.length;
     },
 
     webEditorExec(actionId, { bypass = false } = {}) {

@@ -4,6 +4,8 @@ import type { Connection, Services, SetMismatch } from '../services.ts';
 /** The page that has sent a command, and how it hears what came of it. */
 export interface Caller {
   username: string;
+  /** The id of the page's connection. */
+  page?: string;
   /** Shows the streamer a line on this page alone. */
   tell(message: string): void;
   /** Nothing ran: the page asks the streamer what to do and may send `replay` back. */
@@ -41,6 +43,7 @@ export function answerCommands(
 
       const answer = run(payload, {
         username: account.username,
+        page: socket.id,
         tell: (message) => socket.emit('log', message),
         blocked: (blockedRun) => socket.emit('execBlocked', blockedRun),
       });

@@ -5,10 +5,6 @@ import type { KickReaderOptions } from './pusher-reader.ts';
 import { createReader, DEFAULT_READER } from './readers.ts';
 
 export interface KickConnection extends ReaderConnection {
-  /**
-   * Passes on a follow, which only the member site hears of. `who`: as it sends it, with the fields of `Who`. False when
-   * it doesn't name the viewer: then no rule may run.
-   */
   injectFollow(who: unknown): boolean;
 }
 

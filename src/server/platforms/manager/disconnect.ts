@@ -37,7 +37,7 @@ export interface Endings {
  * A connection leaves the registry before it is closed. Its own "disconnected" then finds it gone and changes nothing.
  */
 export function createDisconnect(
-  services: Pick<Services, 'connections' | 'db' | 'emitters' | 'health' | 'log' | 'overlayPush'>,
+  services: Pick<Services, 'connections' | 'db' | 'emitters' | 'health' | 'log' | 'overlayPush' | 'relay'>,
   { active, connectingUsers, emitStatus, reconnect }: Shared,
 ): Disconnect & Endings {
   const isOwner = (streamerId: number, username: string) =>
@@ -75,6 +75,7 @@ export function createDisconnect(
     services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
     tell(`切断しました: ${username}`, username);
     emitStatus(username, 'disconnected', 'manual');
+    services.relay.setBroadcasting(false);
     services.overlayPush.relayNotify();
   }
 
@@ -83,6 +84,7 @@ export function createDisconnect(
     services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
     tell(`⚠️ ${PLATFORM_LABEL(platform)}接続が切断されました（${kind}）`, username);
     emitStatus(username, 'disconnected', 'unexpected');
+    services.relay.setBroadcasting(false);
   }
 
   const endings: Disconnect & Endings = {

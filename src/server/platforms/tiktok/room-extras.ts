@@ -33,7 +33,7 @@ const BATTLE_ENDS = 5;
 
 export function createRoomExtras(services: Pick<Services, 'db' | 'log' | 'realtime' | 'relay'>): RoomExtras {
   const relay = (event: string, payload: unknown) =>
-    guard(services.log, 'tiktok', () => services.relay?.relayEvent(event, payload));
+    guard(services.log, 'tiktok', () => services.relay.relayEvent(event, payload));
 
   return {
     wireBattleRelay(connection, handle) {
@@ -91,7 +91,7 @@ export function createRoomExtras(services: Pick<Services, 'db' | 'log' | 'realti
         services.realtime.send(`streamer:${streamerId}`, 'avatarUpdate', { avatarUrl });
         console.log(`[TikTokアバター取得] @${username}: ${avatarUrl}`);
         guard(services.log, 'tiktok', () =>
-          services.relay?.setStreamerProfile({ uniqueId: tiktokId, nickname: textOf(owner.nickname ?? ''), avatarUrl }),
+          services.relay.setStreamerProfile({ uniqueId: tiktokId, nickname: textOf(owner.nickname ?? ''), avatarUrl }),
         );
       } catch (error) {
         console.log(`[TikTokアバター取得失敗] ${errorText(error)}`);

@@ -1,0 +1,57 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import express, { type Express } from 'express';
+import type { Server, Socket } from 'socket.io';
+import { normalizeRankBlock } from '../src/rules/overlay/account-overlay.ts';
+import type { OverlayGift } from '../src/rules/overlay/overlay-feed.ts';
+import type { LocalOverlayPayload } from '../src/rules/overlay/overlay-payload.ts';
+import { fillOverlayPage, overlayPageFile } from '../src/server/overlay/overlay-page.ts';
+
+const ROOT = join(import.meta.dirname, '..');
+/** In the address of the streamer's overlays. Always the same, so that it can stay in the streaming software. */
+const TOKEN = 'practice-overlays';
+
+/**
+ * The streamer's overlays on the member site, at "/o/<token>": the program's own pages, fed by what the program tells on
+ * its realtime line.
+ */
+export function mountOverlayPages(app: Express, realtime: Server): void {
+  let shown: LocalOverlayPayload | null = null;
+  /** Viewers who have followed before. */
+  const followers = new Set<string>();
+
+  app.post('/api/overlay/token', (_request, response) => {
+    response.json({ token: TOKEN });
+  });
+
+  app.get(`/o/${TOKEN}`, ({ query }, response) => {
+    const page = readFileSync(join(ROOT, 'views', overlayPageFile(query.view)), 'utf8');
+    response.send(fillOverlayPage(page, shown ? { __OVERLAY_BOOT: shown } : {}, {}));
+  });
+  app.use(express.static(join(ROOT, 'public')));
+
+  realtime.on('connection', (socket) => {
+    if (!isProgram(socket)) {
+      socket.join('overlays');
+      if (shown) socket.emit('overlay:update', shown);
+      return;
+    }
+    const overlays = realtime.to('overlays');
+    socket.on('overlay:update', (update) => {
+      // The looks of the rankings are the site's own matter.
+      const looks = normalizeRankBlock({});
+      shown = { ...update, rankingSettings: { gift: looks, like: looks, comment: looks } };
+      overlays.emit('overlay:update', shown);
+    });
+    socket.on('gift:received', (gift: OverlayGift) => overlays.emit('overlay:gift', gift));
+    socket.on('roulette:spin', (spin) => overlays.emit('roulette:spin', spin));
+    socket.on('viewer:follow', ({ viewerId }, answer) => {
+      answer({ had: followers.has(viewerId) });
+      followers.add(viewerId);
+    });
+  });
+}
+
+export function isProgram({ handshake }: Pick<Socket, 'handshake'>): boolean {
+  return handshake.auth.role === 'app';
+}

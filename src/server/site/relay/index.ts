@@ -1,0 +1,207 @@
+import type { Socket } from 'socket.io-client';
+import { cutText } from '../../../rules/text.ts';
+import { asRecord } from '../../../rules/values.ts';
+import { askSite } from '../../lib/ask-site.ts';
+import { errorText, guard } from '../../lib/guard.ts';
+import { COMMANDS_SENT_MS } from '../../lib/sleep.ts';
+import type { Services } from '../../services.ts';
+import { answerSite } from './commands.ts';
+import { createOverlayUpdates } from './overlay-updates.ts';
+
+/**
+ * The realtime line to the member site, where the streamer's overlays also stand and from where the phone gives
+ * commands. While it is down, what is sent is gone; nobody waits for it. Nothing here fails.
+ */
+export interface Relay {
+  /** Connects, and stays connected for as long as the server runs. Signed out it does nothing. */
+  start(): void;
+  /** Goes out right after the commands of the event at hand. */
+  relayEvent(event: string, payload: unknown): void;
+  /** Asks and gives the answer, or undefined when none came in time. */
+  askSite(event: string, payload: unknown, timeLimitMs: number): Promise<unknown>;
+  /** Overlay data has changed; it is sent when it differs, at most every 2 s. `atOnce`: now, even when it doesn't. */
+  notifyChange(options?: { atOnce?: boolean }): void;
+  /** Whether the streamer is live. The site hears this and the profile again after every reconnection. */
+  setBroadcasting(isLive: boolean): void;
+  /** Who is live on TikTok. */
+  setStreamerProfile(profile: { uniqueId: string; nickname: string; avatarUrl: string }): void;
+  getStatus(): RelayStatus;
+  /** Another device of the streamer plays the sounds. */
+  soundElsewhere(): boolean;
+  /** Calls back when that changes: true, this program plays them; false, another device; null, nobody. */
+  onSoundHolder(listener: (isHere: boolean | null) => void): void;
+}
+
+export interface RelayStatus {
+  /** Signed in, so that the line is up or will be. */
+  enabled: boolean;
+  connected: boolean;
+  /** Whoever has it can watch the streamer's overlays. */
+  overlayToken: string | null;
+  /** Where the overlays stand on the member site. */
+  viewUrl: string | null;
+}
+
+/** After a refusal. A line that only broke off comes back sooner, by itself. */
+const RETRY_MS = 30_000;
+const HEARTBEAT_MS = 20_000;
+
+export function createRelay(
+  services: Parameters<typeof answerSite>[0] & Parameters<typeof createOverlayUpdates>[0] & Pick<Services, 'log'>,
+): Relay {
+  let isStarted = false;
+  let socket: Socket | null = null;
+  let overlayToken: string | null = null;
+  let broadcasting = false;
+  let profile: object | null = null;
+  let soundIsHere: boolean | null = null;
+  const soundListeners: ((isHere: boolean | null) => void)[] = [];
+  /** The log has told that the line is down. */
+  let isToldLost = false;
+  /** The last question got no answer. The next ones are asked all the same, but nobody waits for theirs. */
+  let isSilent = false;
+  let waiting: [event: string, payload: unknown][] = [];
+
+  /** Socket.IO would keep what is sent while the line is down, and send it when it is no longer true. */
+  const openLine = () => (socket?.connected ? socket : null);
+  const updates = createOverlayUpdates(services, openLine);
+
+  async function connect() {
+    const { config, log } = services;
+    try {
+      const { token } = asRecord(await askSite(config, '/api/overlay/token', {}));
+      if (typeof token !== 'string' || !token) throw new Error('オーバーレイ用トークンがありません');
+      log.addSecret(token);
+      overlayToken = token;
+      socket ??= await openSocket();
+      socket.connect();
+    } catch (error) {
+      lineIsDown(errorText(error));
+      setTimeout(connect, RETRY_MS);
+    }
+  }
+
+  async function openSocket(): Promise<Socket> {
+    const { AUTH_TOKEN, MEMBER_SITE_URL } = services.config;
+    const { io } = await import('socket.io-client');
+    const line = io(MEMBER_SITE_URL, {
+      autoConnect: false,
+      transports: ['websocket', 'polling'],
+      tryAllTransports: true,
+      // With these two the site counts subscriptions, likes and follows by our events, not by the totals' growth.
+      auth: (give) => give({ role: 'app', token: AUTH_TOKEN, overlayToken, relaysSubscribe: true, relaysLive: true }),
+    });
+    line.on('connect', lineIsUp);
+    line.on('disconnect', ended);
+    line.on('connect_error', ({ message }) => ended(message));
+    function ended(reason: string) {
+      setSoundHolder(null);
+      lineIsDown(reason);
+      // The site has refused us or sent us away. Perhaps the overlay token is out of date.
+      if (!line.active) setTimeout(connect, RETRY_MS);
+    }
+    line.on('sound:tab', (news) => {
+      const { kind } = asRecord(news);
+      setSoundHolder(kind ? kind === 'app' : null);
+    });
+    answerSite(services, line);
+    return line;
+  }
+
+  async function lineIsUp() {
+    services.log.log('overlay-relay', '会員サイトとつながりました');
+    isToldLost = false;
+    isSilent = false;
+    await updates.send({ evenUnchanged: true });
+    openLine()?.emit('broadcaster:state', { broadcasting });
+    if (profile) openLine()?.emit('streamer:profile', profile);
+    void services.sitePull.syncPullOnce('connect');
+  }
+
+  function lineIsDown(reason: string) {
+    if (isToldLost) return;
+    isToldLost = true;
+    services.log.warn('overlay-relay', `会員サイトとつながっていません（${reason}）＝自動でつなぎ直します`);
+  }
+
+  function sendWaiting() {
+    const events = waiting;
+    waiting = [];
+    for (const [event, payload] of events) guard(services.log, 'overlay-relay', () => openLine()?.emit(event, payload));
+  }
+
+  function setSoundHolder(isHere: boolean | null) {
+    if (isHere === soundIsHere) return;
+    soundIsHere = isHere;
+    for (const listener of soundListeners) guard(services.log, 'overlay-relay', () => listener(isHere));
+  }
+
+  return {
+    start() {
+      if (!services.config.AUTH_TOKEN) {
+        console.log('[overlay-relay] デバイストークンが無いため中継は開始しません');
+        return;
+      }
+      isStarted = true;
+      void connect();
+      updates.start();
+      setInterval(() => openLine()?.emit('app:heartbeat', {}), HEARTBEAT_MS);
+    },
+
+    relayEvent(event, payload) {
+      if (!openLine()) return;
+      if (waiting.length === 0) setTimeout(sendWaiting, COMMANDS_SENT_MS);
+      waiting.push([event, payload]);
+    },
+
+    async askSite(event, payload, timeLimitMs) {
+      const answer = openLine()
+        ?.timeout(timeLimitMs)
+        .emitWithAck(event, payload)
+        .then(
+          (value: unknown) => {
+            isSilent = false;
+            return value;
+          },
+          () => {
+            isSilent = true;
+          },
+        );
+      return isSilent ? undefined : answer;
+    },
+
+    notifyChange({ atOnce = false } = {}) {
+      if (!isStarted) return;
+      if (atOnce) void updates.send({ evenUnchanged: true });
+      else updates.request();
+    },
+
+    setBroadcasting(isLive) {
+      broadcasting = isLive;
+      openLine()?.emit('broadcaster:state', { broadcasting });
+    },
+
+    setStreamerProfile({ uniqueId, nickname, avatarUrl }) {
+      if (!uniqueId) return;
+      profile = {
+        platform: 'tiktok',
+        uniqueId: cutText(uniqueId, 100),
+        nickname: cutText(nickname, 60),
+        avatarUrl: cutText(avatarUrl, 1000),
+      };
+      openLine()?.emit('streamer:profile', profile);
+    },
+
+    getStatus: () => ({
+      enabled: isStarted,
+      connected: openLine() !== null,
+      overlayToken,
+      viewUrl: overlayToken && `${services.config.MEMBER_SITE_URL}/o/${overlayToken}`,
+    }),
+
+    soundElsewhere: () => soundIsHere === false,
+    onSoundHolder(listener) {
+      soundListeners.push(listener);
+    },
+  };
+}
