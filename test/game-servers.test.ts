@@ -52,6 +52,7 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   await ask('streamer/profile', { tiktokId: 'alice', minecraftUsername: 'Alice' });
   expect(await press('start', { setId: first })).toEqual([200, { success: true, autoDownload: true }]);
   await running(first);
+  await hears('mcServerLog', { msg: expect.stringContaining('Enabling AsPlayerBridge v') });
   await hears('mcServerLog', { msg: expect.stringContaining('🎮 op Alice') });
   expect(await ask('control/test-send', { kind: 'follow', setId: first })).toEqual(accepted);
   await hears('mcServerLog', { msg: expect.stringContaining('🎮 asplayer Alice ') });

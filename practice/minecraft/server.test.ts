@@ -29,6 +29,7 @@ beforeEach(() => {
     'eula.txt': 'eula=true\n',
     'server.properties': 'enable-rcon=true\nrcon.password=secret\nlevel-seed=C:\\\\home\nmotd=\\u4e16界\n',
     'ops.json': '[{"name":"Alice"}]',
+    'plugins/AsPlayerBridge.jar': makePluginJar('AsPlayerBridge', '1.0'),
     'plugins/Mine.jar': makePluginJar('My Plugin', '2.1'),
   };
   for (const [file, content] of Object.entries(files)) writeFileSync(join(folder, file), content);

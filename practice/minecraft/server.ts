@@ -101,7 +101,7 @@ await new Promise<void>((resolve) => {
 const worldFolder = setting('level-name');
 if (words.includes('old-world')) print('[WorldFolderMigration] Migrating the world');
 const world = openWorld();
-enablePlugins();
+const plugins = enablePlugins();
 const rcon = await openConsole();
 
 const orders = createInterface({ input: process.stdin });
@@ -142,7 +142,9 @@ function openWorld() {
   }
 }
 
-function enablePlugins() {
+/** Gives the names of those that are there. */
+function enablePlugins(): Set<string> {
+  const enabled = new Set<string>();
   mkdirSync('plugins', { recursive: true });
   writeFileSync('plugins/PracticeGame-1.0.jar', makePluginJar('PracticeGame', '1.0'));
   for (const file of readdirSync('plugins').filter((name) => name.endsWith('.jar'))) {
@@ -153,10 +155,12 @@ function enablePlugins() {
       );
       if (!name) throw new Error('no plugin.yml');
       print(`[${name}] Enabling ${name} v${number}`);
+      enabled.add(name);
     } catch (error) {
       print(`Could not load 'plugins/${file}': ${error}`, 'ERROR');
     }
   }
+  return enabled;
 }
 
 async function openConsole() {
@@ -181,8 +185,11 @@ async function openConsole() {
 }
 
 function answer(command: string): string {
-  if (command === 'asplayer') return 'Usage: /asplayer <player> <command>';
   const [name, wanted] = command.split(' ');
+  if (name === 'asplayer') {
+    if (!plugins.has('AsPlayerBridge')) return 'Unknown or incomplete command, see below for error';
+    return wanted ? '' : 'Usage: /asplayer <player> <command>';
+  }
   if (name !== 'difficulty') return '';
   if (!wanted) return `The difficulty is ${world.difficulty}`;
   if (wanted === world.difficulty) return `The difficulty did not change; it is already set to ${wanted}`;

@@ -1,0 +1,68 @@
+package plumivo;
+
+import java.util.Arrays;
+import java.util.logging.Level;
+import org.bukkit.Server;
+import org.bukkit.command.Command;
+import org.bukkit.command.CommandSender;
+import org.bukkit.command.ConsoleCommandSender;
+import org.bukkit.command.RemoteConsoleCommandSender;
+import org.bukkit.entity.Player;
+import org.bukkit.plugin.java.JavaPlugin;
+
+/**
+ * `asplayer <player> <command>` runs a command as if the player had typed it: at the player's place, with the player's
+ * rights, and what it prints is the player's to read. The program sends every command of a rule this way, and knows the
+ * replies by their wording. No reply means that the server knew the command.
+ */
+public final class AsPlayerBridge extends JavaPlugin {
+  private static final String NAME = "asplayer";
+
+  @Override
+  public boolean onCommand(CommandSender sender, Command command, String label, String[] words) {
+    // Anybody else could act as everybody.
+    boolean isConsole = sender instanceof RemoteConsoleCommandSender || sender instanceof ConsoleCommandSender;
+    String problem = isConsole ? run(sender.getServer(), words) : "Only the console can use /" + NAME;
+    if (problem != null) sender.sendMessage(problem);
+    // After a false the server would print a usage text of its own.
+    return true;
+  }
+
+  /** Gives the reply to a command that had no effect, else null. */
+  private String run(Server server, String[] words) {
+    // A rule may begin with the command itself, and then it arrives with two.
+    if (words.length > 1 && words[1].equalsIgnoreCase(NAME)) {
+      return run(server, Arrays.copyOfRange(words, 2, words.length));
+    }
+    String command = words.length < 2 ? "" : String.join(" ", Arrays.copyOfRange(words, 1, words.length)).strip();
+    if (command.isEmpty()) return "Usage: /" + NAME + " <player> <command>";
+
+    Player player = findPlayer(server, words[0]);
+    if (player == null) {
+      String problem = "Player not found or offline: " + words[0];
+      getLogger().warning(problem);
+      return problem;
+    }
+    String entry = player.getName() + ": " + command + " -> ";
+    try {
+      boolean isKnown = server.dispatchCommand(player, command);
+      getLogger().info(entry + isKnown);
+      return isKnown ? null : "Unknown command: " + command;
+    } catch (RuntimeException failure) {
+      getLogger().log(Level.WARNING, entry + false, failure);
+      // The server wraps what a command throws.
+      Throwable reason = failure.getCause() == null ? failure : failure.getCause();
+      return reason.getMessage() == null ? reason.toString() : reason.getMessage();
+    }
+  }
+
+  /** Names that differ only in letter case can be online together. */
+  private static Player findPlayer(Server server, String name) {
+    Player alike = null;
+    for (Player player : server.getOnlinePlayers()) {
+      if (player.getName().equals(name)) return player;
+      if (player.getName().equalsIgnoreCase(name)) alike = player;
+    }
+    return alike;
+  }
+}
