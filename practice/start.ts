@@ -25,7 +25,7 @@ site.data.saveAccount('profile', { ...names, ...youtube.profile, ...kick.profile
 const downloads = process.platform === 'win32' ? null : await startPracticeDownloads();
 if (downloads) {
   process.env.PATH = dirname(practiceJava()) + delimiter + process.env.PATH;
-  // Only on Windows does the next start find a game that has outlived the program, and free its port.
+  // The next start wouldn't take one that has outlived the program for the program's own, and its port would stay taken.
   process.env.PRACTICE_GAME_ENDS = 'with the program';
 }
 

@@ -4,8 +4,7 @@ import { practiceJava } from '../practice/minecraft/java.ts';
 import { type ProcessSystem, processSystem } from '../src/server/minecraft/servers/system.ts';
 
 /**
- * The three operations that exist on Windows alone, read from /proc: so the clean-up of left-over servers meets real
- * ports and processes. `host` is the address that the test's servers listen on, for all have the same ports.
+ * What only Windows tells of ports and processes, read from /proc: so the clean-up of left-over servers meets real ones. `host` is the address that the test's servers listen on, for all have the same ports.
  */
 export function procSystem(host: string): ProcessSystem {
   const address = Buffer.from(host.split('.').map(Number)).readUInt32LE().toString(16).padStart(8, '0').toUpperCase();

@@ -43,7 +43,7 @@ export function mountGameServers(app: Express, services: Neighbours): void {
     const { setId } = manager;
     if (blockIfStreamerIdsMissing(request, response)) return;
     if (blockIfOtherSetIsLive(setId, request, response, 'マイクラを起動')) return;
-    if (manager.getInfo().jarExists) {
+    if (manager.getInfo().jarExists && manager.status !== 'downloading') {
       start(setId).catch((error) => tellFailure(setId, error, 'サーバー起動エラー'));
       response.json({ success: true });
     } else {

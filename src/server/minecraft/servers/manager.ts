@@ -36,7 +36,7 @@ export interface McServerManager {
   endPendingStart(): void;
   readonly pendingStart: boolean;
 
-  /** Fetches the server and sets its folder up. Refuses unless stopped. */
+  /** Fetches the server and sets its folder up; who asks again meanwhile waits for the same. Refuses unless stopped. */
   download(): Promise<void>;
   /** Returns while the server starts. Only the pool calls it, when no other server runs. */
   start(usernames?: readonly string[]): void;
@@ -92,8 +92,12 @@ export interface ServerEvents {
 export interface PooledServer extends McServerManager {
   /** Counts from the next download or start. */
   setSpec(spec: unknown): void;
-  /** Gives the set its first world again, or a new one, and starts the server. */
-  reset(usernames: readonly string[]): Promise<void>;
+  /** Fails without a downloaded server, and for a version of the game that the program can't run. */
+  checkFiles(): void;
+  /** Fails when a start would be refused. */
+  checkStart(): void;
+  /** Ends the server and gives the set its first world again, or a new one. */
+  reset(): Promise<void>;
   /** Ends it for good. Completes when nothing of it touches the folder any more; never fails. */
   remove(): Promise<void>;
   /** How long it may take to obey a stop. */
@@ -140,6 +144,7 @@ export function createManager(
   /** Other work in the folder, which an abort ends. */
   let work: AbortController | null = null;
   let isDownloading = false;
+  let lastDownload = Promise.resolve();
 
   /** The one restart that a taken port brings has been used up. A server that gets ready earns another. */
   let bindRetryDone = false;
@@ -178,6 +183,22 @@ export function createManager(
       work = null;
       changes.emit('rest');
     }
+  }
+
+  async function fetchServer() {
+    if (!isAtRest()) throw new Error('サーバーが停止中でないとダウンロードできません');
+    const spec = checkedSpec();
+    const progress = (percent: number) => events.emit('downloadProgress', percent, setId);
+    await workInFolder(async (signal) => {
+      isDownloading = true;
+      tellStatus();
+      try {
+        await services.serverFolders.setUp(serverDir, { mcVersion, spec, log, progress, signal });
+      } finally {
+        isDownloading = false;
+        tellStatus();
+      }
+    });
   }
 
   async function importFiles(task: (signal: AbortSignal) => Promise<void>) {
@@ -254,27 +275,24 @@ export function createManager(
       else if (waiting.delete(server)) tellStatus();
     },
 
-    async download() {
-      if (!isAtRest()) throw new Error('サーバーが停止中でないとダウンロードできません');
-      const spec = checkedSpec();
-      const progress = (percent: number) => events.emit('downloadProgress', percent, setId);
-      await workInFolder(async (signal) => {
-        isDownloading = true;
-        tellStatus();
-        try {
-          await services.serverFolders.setUp(serverDir, { mcVersion, spec, log, progress, signal });
-        } finally {
-          isDownloading = false;
-          tellStatus();
-        }
-      });
+    download() {
+      if (!isDownloading) lastDownload = fetchServer();
+      return lastDownload;
+    },
+
+    checkFiles() {
+      checkedSpec();
+      if (!server.getInfo().jarExists) throw new Error('server.jar が見つかりません。先にダウンロードしてください。');
+    },
+
+    checkStart() {
+      if (!isAtRest()) throw new Error('サーバーはすでに起動中またはダウンロード中です');
+      server.checkFiles();
     },
 
     start(usernames = []) {
       if (isRemoved || neighbours.isEnding) return;
-      if (!isAtRest()) throw new Error('サーバーはすでに起動中またはダウンロード中です');
-      checkedSpec();
-      if (!server.getInfo().jarExists) throw new Error('server.jar が見つかりません。先にダウンロードしてください。');
+      server.checkStart();
       lastUsernames = usernames;
       restartIsDue = false;
       const javaExe = _resolveJava();
@@ -336,21 +354,22 @@ export function createManager(
       });
     },
 
-    importWorld: (source) => importFiles((signal) => files.importWorld(serverDir, source, log, signal)),
+    importWorld: (source) =>
+      importFiles(async (signal) => {
+        await neighbours.leftovers.endLeftoverIn(serverDir, _resolveJava(), log, signal);
+        await files.importWorld(serverDir, source, log, signal);
+      }),
     importPlugins: (source) => importFiles((signal) => files.importPlugins(serverDir, source, log, signal)),
 
-    async reset(usernames) {
+    async reset() {
       server.end(); // A download or an import comes to its own end.
       // Whoever imports several things begins the next in the moment in which the one before it ends.
       while (!isAtRest()) await server._waitForStopped();
       if (isRemoved || neighbours.isEnding) return;
       await workInFolder(async (signal) => {
-        // A server from an earlier run of the program would hold on to its world.
-        const { leftovers } = neighbours;
-        if (leftovers.isRecorded()) await leftovers._portBusyHolder(serverDir, _resolveJava(), log, signal);
+        await neighbours.leftovers.endLeftoverIn(serverDir, _resolveJava(), log, signal);
         await files.resetWorld(serverDir, log, signal);
       });
-      server.start(usernames);
     },
 
     async remove() {

@@ -167,6 +167,33 @@ test('a start that fails says why', async () => {
   expect(pool.getManager(1).status).toBe('stopped');
 });
 
+test('a start that can’t be costs nobody the game, nor does a reset', async () => {
+  const pool = createPool();
+  makeServer(1);
+  await pool.startExclusive(1);
+  await says('1 running');
+  const source = join(testFolder(), 'world');
+  makeWorld(source);
+
+  await expect(pool.startExclusive(2)).rejects.toThrow('server.jar');
+  await expect(pool.resetExclusive(2)).rejects.toThrow('server.jar');
+  makeServer(2);
+  const imported = pool.getManager(2).importWorld(source);
+  await expect(pool.startExclusive(2)).rejects.toThrow('サーバーはすでに起動中またはダウンロード中です');
+  await imported;
+  expect([pool.getManager(1).status, news.includes('1 stopping')]).toEqual(['running', false]);
+});
+
+test('who presses start again during a download gets one download and one game', async () => {
+  const pool = createPool();
+  const server = pool.getManager(1);
+  const press = () => server.download().then(() => pool.startExclusive(1));
+  await Promise.all([press(), press()]);
+  await says('1 running');
+  expect(news.filter((line) => /downloading|メモリ/.test(line))).toHaveLength(2);
+  expect(failures()).toEqual([]);
+});
+
 test('a server that never gets ready is ended, and one that doesn’t obey', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const pool = createPool();
@@ -278,6 +305,17 @@ test('a server that outlived the program is ended, and nothing else is', async (
   await says('1 stopped');
   expect(news.join()).not.toContain('⚠️');
 
+  const source = join(testFolder(), 'world');
+  const { id } = makeWorld(source);
+  await pool.getManager(2).importWorld(source);
+  expect(lost.getManager(1).status).toBe('running');
+  await pool.getManager(1).importWorld(source);
+  expect(readWorld(join(folder, 'world'))).toMatchObject({ id, saves: 0 });
+  await vi.waitFor(() => expect(lost.getManager(1).status).toBe('stopped'));
+
+  await lost.startExclusive(1);
+  await says('1 running');
+  news = [];
   await pool.resetExclusive(1);
   await says('✅ 残っていたサーバー');
   await says('1 running');

@@ -13,7 +13,7 @@ import { processSystem } from './system.ts';
 
 /**
  * All sets' Minecraft servers. They share one game port and one console port, so at most one runs: starts and resets
- * stand in one queue, and each first stops the others.
+ * stand in one queue, and each stops the others before it starts.
  */
 export interface McServerPool {
   /** A listener must not throw: it is called in the middle of a server's change. */
@@ -30,7 +30,7 @@ export interface McServerPool {
   /** The server that is starting or running: commands go there. */
   getRunningManager(): McServerManager | null;
   getAllInfos(): McServerInfo[];
-  /** Completes when the start has been handed over. `usernames` become operators. */
+  /** Completes when the start has been handed over; one that is refused stops nobody. `usernames` become operators. */
   startExclusive(setId: number, usernames?: readonly string[]): Promise<void>;
   /** Gives the set its first world again, or a new one, and starts it. */
   resetExclusive(setId: number, usernames?: readonly string[]): Promise<void>;
@@ -94,6 +94,14 @@ export function createMcServerPool(
     return server;
   }
 
+  async function startAlone(server: PooledServer, usernames?: readonly string[]) {
+    // The set may have been deleted meanwhile.
+    if (neighbours.isEnding || _managers.get(server.setId) !== server) return;
+    server.checkStart();
+    await _stopOthersAndWait(server);
+    server.start(usernames);
+  }
+
   /** Never fails: a server that keeps its ports is left to the next one's own check. */
   async function _stopOthersAndWait(target: PooledServer) {
     const others = [..._managers.values()].filter((server) => server !== target && hasRun(server));
@@ -138,19 +146,17 @@ export function createMcServerPool(
 
     async startExclusive(setId, usernames) {
       const server = getManager(setId);
+      server.checkFiles();
       overtakeWaiting(server);
-      await queue(`start ${setId}`, async () => {
-        await _stopOthersAndWait(server);
-        server.start(usernames);
-      });
+      await queue(`start ${setId}`, () => startAlone(server, usernames));
     },
 
-    async resetExclusive(setId, usernames = []) {
+    async resetExclusive(setId, usernames) {
       const server = getManager(setId);
       overtakeWaiting(server);
       await queue(`reset ${setId}`, async () => {
-        await _stopOthersAndWait(server);
-        await server.reset(usernames);
+        await server.reset();
+        await startAlone(server, usernames);
       });
     },
 

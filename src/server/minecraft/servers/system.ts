@@ -62,9 +62,13 @@ const windows: ProcessSystem = {
 };
 
 function askPowerShell(script: string): Promise<string> {
-  const args = ['-NoProfile', '-NonInteractive', '-Command', script];
+  return ask('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script]);
+}
+
+/** Empty when the program can't tell. */
+function ask(program: string, args: string[]): Promise<string> {
   return new Promise<string>((resolve) => {
-    const asked = execFile('powershell.exe', args, { timeout: PROGRAM_LIMIT_MS, windowsHide: true }, (error, output) =>
+    const asked = execFile(program, args, { timeout: PROGRAM_LIMIT_MS, windowsHide: true }, (error, output) =>
       resolve(error ? '' : output.trim()),
     );
     asked.stdin?.end(); // It may wait for the end of its input before it does anything.
@@ -76,7 +80,12 @@ const ending = new Set<number>();
 
 const elsewhere: ProcessSystem = {
   portOwner: async () => null,
-  fingerprint: async () => null,
+
+  async fingerprint(pid) {
+    const commandLine = await ask('ps', ['-ww', '-o', 'args=', '-p', String(pid)]);
+    // It begins with the program as it was called.
+    return commandLine ? { executablePath: commandLine.replace(/ -.*/s, ''), commandLine, name: '' } : null;
+  },
 
   async killTree(pid) {
     if (ending.has(pid)) return signal(pid, 'SIGKILL');
