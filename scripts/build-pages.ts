@@ -39,10 +39,19 @@ export async function bundle(sources: Iterable<string>): Promise<Map<string, Uin
   });
 }
 
-async function bundleEditor(): Promise<Map<string, Uint8Array>> {
-  const entries = readdirSync(EDITOR).filter((name) => /^studio.*\.(tsx?|css)$/.test(name));
+function editorFiles(): string[] {
+  return readdirSync(EDITOR)
+    .filter((name) => /^studio.*\.(tsx?|css)$/.test(name))
+    .map((name) => join(EDITOR, name));
+}
+
+/** Modules and style sheets as the editor has them. */
+export async function bundleModules(sources: Iterable<string>): Promise<Map<string, Uint8Array>> {
   return build({
-    entryPoints: entries.map((name) => ({ in: join(EDITOR, name), out: `editor/${name.replace(/\.\w+$/, '')}` })),
+    entryPoints: [...sources].map((source) => ({
+      in: source,
+      out: `editor/${basename(source).replace(/\.\w+$/, '')}`,
+    })),
     chunkNames: 'editor/[name]-[hash]',
     format: 'esm',
     splitting: true,
@@ -70,7 +79,7 @@ async function build(options: BuildOptions): Promise<Map<string, Uint8Array>> {
 }
 
 export async function buildPages(): Promise<void> {
-  const [pages, editor] = await Promise.all([bundle(pageFiles().values()), bundleEditor()]);
+  const [pages, editor] = await Promise.all([bundle(pageFiles().values()), bundleModules(editorFiles())]);
   const built = new Map([...pages, ...editor]);
   const versions = [...built].map(([name, contents]) => [
     name,

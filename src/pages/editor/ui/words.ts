@@ -4,6 +4,7 @@ interface Translations {
   lang: string;
   dir: 'ltr' | 'rtl';
   t(text: string, values?: Values): string;
+  tr(text: string): string;
 }
 
 type Values = Readonly<Record<string, string | number>>;
@@ -19,6 +20,11 @@ export function TX(text: string, values: Values = {}): string {
   const found = translations()?.t(text, values);
   if (found !== undefined) return found;
   return text.replace(/\{(\w+)\}/g, (name, key) => (Object.hasOwn(values, key) ? String(values[key]) : name));
+}
+
+/** A text as the page will show it, for one that is taken apart before it stands there. */
+export function pageText(text: string): string {
+  return translations()?.tr(text) ?? text;
 }
 
 export function JA_VIEWER(): boolean {

@@ -1,0 +1,51 @@
+/**
+ * All parts of the editor's pages in all their states, without a server or a live: `npx node practice/pages.ts`. They are
+ * built at each request, so a reload shows what was changed.
+ */
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import express from 'express';
+import { bundleModules } from '../scripts/build-pages.ts';
+
+const SOURCES = ['parts.tsx', 'parts.css'].map((name) => join(import.meta.dirname, 'pages', name));
+
+const html = (lang: string, dir: string) => `<!doctype html>
+<html lang="${lang}" dir="${dir}">
+<meta charset="utf-8">
+<title>Parts</title>
+<link rel="stylesheet" href="/editor/parts.css">
+<script type="module" src="/editor/parts.js"></script>
+<body></body>
+</html>`;
+
+export interface PagesPractice {
+  url: string;
+  close(): void;
+}
+
+export async function startPagesPractice(port = 0): Promise<PagesPractice> {
+  const app = express();
+  app.get('/', (_req, res) => res.send(html('ja', 'ltr')));
+  app.get('/rtl', (_req, res) => res.send(html('ar', 'rtl')));
+  app.get('/editor/:file', async ({ params: { file } }, res, next) => {
+    const built = (await bundleModules(SOURCES)).get(`editor/${file}`);
+    if (built) res.type(file).send(Buffer.from(built));
+    else next();
+  });
+
+  const server = createServer(app);
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, '127.0.0.1', resolve));
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
+
+if (import.meta.main) {
+  const { url } = await startPagesPractice(Number(process.env.QVR_PORT) || 0);
+  console.log(`Parts: ${url}, from right to left: ${url}/rtl`);
+}

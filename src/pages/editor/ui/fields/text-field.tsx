@@ -1,0 +1,107 @@
+import { useId, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { isOwnKey } from '../keys.ts';
+
+interface TextFieldProps {
+  label: string;
+  /** The label is heard, not seen. */
+  bare?: boolean;
+  value: string;
+  /** Each change, but not those of a composition before it ends. */
+  onChange(text: string): unknown;
+  /** Enter. In a field of several lines that is a new line. */
+  onCommit?: (text: string) => unknown;
+  /** Escape. The field then shows `value` again. */
+  onCancel?: () => unknown;
+  /** The focus has gone elsewhere while the field stays in the page. */
+  onLeave?: (text: string) => unknown;
+  placeholder?: string | undefined;
+  /** What is wrong with the text, as a sentence. */
+  wrong?: string | undefined;
+  multiline?: boolean;
+  maxLength?: number | undefined;
+  disabled?: boolean;
+  /** For rows that are tight. */
+  dense?: boolean;
+  /** Takes the focus when it appears, its text selected. */
+  startsFocused?: boolean;
+}
+
+/** While it has the focus it keeps its own text, whatever news `value` brings; else it shows `value`. */
+export function TextField(props: TextFieldProps) {
+  const { label, bare, value, onChange, onCommit, onCancel, onLeave, wrong, multiline, startsFocused } = props;
+  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const id = useId();
+  // What was typed. After Enter it holds only until `value` changes: the owner may empty the field, or put it right.
+  const [typed, setTyped] = useState<{ text: string; committedAt?: string } | null>(null);
+  const shown = typed && (typed.committedAt ?? value) === value ? typed.text : value;
+
+  useLayoutEffect(() => {
+    if (startsFocused) field.current?.select();
+  }, [startsFocused]);
+
+  // The browser also reports a lost focus when the field is taken out of the page.
+  const isThere = useRef(true);
+  useLayoutEffect(() => {
+    isThere.current = true;
+    return () => {
+      isThere.current = false;
+    };
+  }, []);
+
+  const Field = multiline ? 'textarea' : 'input';
+  return (
+    <div class={`field ${props.dense ? 'field-dense' : ''}`}>
+      {!bare && (
+        <label class="field-label" for={id}>
+          {label}
+        </label>
+      )}
+      <Field
+        ref={field}
+        id={id}
+        class="field-box"
+        aria-label={bare ? label : undefined}
+        aria-invalid={Boolean(wrong)}
+        aria-describedby={wrong ? `${id}-wrong` : undefined}
+        value={shown}
+        placeholder={props.placeholder}
+        maxLength={props.maxLength}
+        disabled={props.disabled}
+        autocomplete="off"
+        spellcheck={false}
+        onFocus={(event) => setTyped({ text: event.currentTarget.value })}
+        onInput={(event) => {
+          const text = event.currentTarget.value;
+          setTyped({ text });
+          if (!event.isComposing) onChange(text);
+        }}
+        onCompositionEnd={(event) => onChange(event.currentTarget.value)}
+        onKeyDown={(event) => {
+          const { value: text } = event.currentTarget;
+          if (onCommit && !multiline && isOwnKey(event, 'Enter')) {
+            event.preventDefault();
+            setTyped({ text, committedAt: value });
+            onCommit(text);
+          }
+          if (onCancel && isOwnKey(event, 'Escape')) {
+            // Not also the window around it.
+            event.preventDefault();
+            event.stopPropagation();
+            setTyped(null);
+            onCancel();
+          }
+        }}
+        onBlur={(event) => {
+          if (!isThere.current) return;
+          setTyped(null);
+          onLeave?.(event.currentTarget.value);
+        }}
+      />
+      {wrong && (
+        <p id={`${id}-wrong`} class="field-wrong">
+          {wrong}
+        </p>
+      )}
+    </div>
+  );
+}

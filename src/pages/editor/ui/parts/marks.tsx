@@ -1,0 +1,34 @@
+import type { ComponentChildren } from 'preact';
+import { Icon, type IconName } from '../icon.tsx';
+
+interface MarkProps {
+  /** From the most to the least that goes on: a live is connected, a game runs, the set is the one in use. */
+  kind: 'connected' | 'running' | 'current';
+  children: ComponentChildren;
+}
+
+/** What a set is doing now. */
+export function Mark({ kind, children }: MarkProps) {
+  return (
+    <span class={`mark mark-${kind}`}>
+      <span class="mark-dot" />
+      {children}
+    </span>
+  );
+}
+
+interface BadgeProps {
+  /** "quiet" for what need not catch the eye, "amber" for what wants a look. */
+  kind?: 'normal' | 'quiet' | 'amber';
+  icon?: IconName | undefined;
+  children: ComponentChildren;
+}
+
+export function Badge({ kind = 'normal', icon, children }: BadgeProps) {
+  return (
+    <span class={`badge badge-${kind}`}>
+      {icon && <Icon name={icon} />}
+      {children}
+    </span>
+  );
+}
