@@ -107,7 +107,7 @@ export function createFakeLive() {
     giftCatalog: { refresh: vi.fn(async () => {}), mergeFetchedGifts: vi.fn(async () => {}) },
     gifts: { handleGiftEvent: handler('gift') },
     health: { logStateTransition: vi.fn() },
-    log: { log: vi.fn(), warn: vi.fn() },
+    log: { log: vi.fn(), warn: vi.fn(), debug: vi.fn() },
     metrics: { resetTiktokData: vi.fn() },
     overlayPush: { relayNotify: vi.fn() },
     player: { syncPlayerResolverTarget: vi.fn(), resolveNow: vi.fn() },

@@ -1,4 +1,5 @@
 import type { Action, Step, Steps } from './records.ts';
+import { textOf } from './text.ts';
 import { asList, clamp, countOf, isRecord, numberOr } from './values.ts';
 
 /** What the steps of a rule ask for, read alike wherever they run. */
@@ -27,9 +28,40 @@ export function needsOrder(steps: Steps | undefined): boolean {
   return stepsOf(steps).some((step) => ORDERED_TYPES.includes(step.type) || cmdStepNeedsLoop(step));
 }
 
+/** What can run a rule. "mix": each step names its own device. */
+export type Device = 'minecraft' | 'mix' | 'game' | 'roblox' | 'switchbot' | 'pavlok';
+
+type RuleBody = Readonly<{ steps?: Steps | undefined; commands: readonly unknown[] }>;
+
+/** What each device finds to run in a rule. */
+const RUNNABLE: Readonly<Record<Device, (rule: RuleBody) => readonly unknown[]>> = {
+  minecraft: ({ steps, commands }) => (needsOrder(steps) ? stepsOf(steps) : commandsOf(commands)),
+  mix: ({ steps }) => asList(steps),
+  game: ({ steps }) => gameDeviceSteps(steps),
+  roblox: ({ steps }) => asList(steps),
+  switchbot: ({ steps }) => asList(steps),
+  pavlok: ({ steps }) => pavlokDeviceSteps(steps),
+};
+
+/** False for a device of another version, and for one that only older rules name. */
+export function isDevice(device: string): device is Device {
+  return Object.hasOwn(RUNNABLE, device);
+}
+
+/** Whether the rule's device finds nothing to run in it. It may still have a sound, and show something. */
+export function isWithoutSteps(rule: RuleBody & Pick<Action, 'device'>): boolean {
+  const device = deviceOf(rule);
+  return !isDevice(device) || RUNNABLE[device](rule).length === 0;
+}
+
 /** Where a rule runs. The member site writes "default" for Minecraft. */
 export function deviceOf({ device }: Pick<Action, 'device'>): string {
   return device === 'default' ? 'minecraft' : device || 'minecraft';
+}
+
+/** The commands of a Minecraft rule that needs no order. */
+export function commandsOf(commands: readonly unknown[]): string[] {
+  return commands.map((command) => textOf(command ?? '')).filter((command) => command.trim());
 }
 
 /** Whether a rule can send commands to the game server: then the game also shows who set it off. */

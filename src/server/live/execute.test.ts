@@ -46,7 +46,7 @@ function createWith(rules: Action[], more: object = {}) {
     emitters: { emitLog: note('log'), emitPlayAudio: (_: string, audio: unknown) => audio && calls('sound', audio) },
     feed: { emitOverlayFeed: ({ id }: Action) => calls('feed', id) },
     gameServers: { checkRunningSetMismatch: () => null },
-    log: { log: logged, warn: logged },
+    log: { log: logged, warn: logged, debug() {} },
     pavlok: null,
     player: { getResolved: () => 'Alex' },
     rcon: { sendViaRcon: note('rcon', Promise.resolve(true)) },
@@ -159,6 +159,21 @@ test('without a player plain commands are skipped with a line; a run that fails 
   expect(done()).toContainEqual(['log', '⚠️ 対象プレイヤーが未確定のため実行をスキップ: (名前なし)', 'me']);
   expect(runMinecraftSteps).toHaveBeenCalledTimes(2);
   expect(logged).toHaveBeenCalledWith('crash', 'broken');
+});
+
+test('a sound that fails silences no rule; a rule with nothing for its device leaves a line', () => {
+  const emitPlayAudio = () => {
+    throw new Error('no line');
+  };
+  const rules = [
+    rule(1, { device: 'game', steps: [{ type: 'command' }] }),
+    rule(2, { device: 'goal-adjust' }),
+    rule(3, { commands: ['say'] }),
+  ];
+  createWith(rules, { emitters: { emitPlayAudio } }).executeActionsForTrigger('me', 'gift', roses);
+  expect(done()).toContainEqual(['rcon', ['filled say'], 4, 0, 'me']);
+  const said = logged.mock.calls.map(([, line]) => line).filter((line) => line.includes('手順がありません'));
+  expect(said).toEqual([expect.stringContaining('「Rule 1」には「game」'), expect.stringContaining('「Rule 2」')]);
 });
 
 test("another set's running world is told of once a minute, and the rules run", () => {

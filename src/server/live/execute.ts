@@ -1,7 +1,15 @@
 import { matchActions, planRuns, type TriggerData } from '../../rules/matching/trigger-match.ts';
 import type { Action } from '../../rules/records.ts';
-import { deviceOf, gameDeviceSteps, needsOrder, pavlokDeviceSteps } from '../../rules/steps.ts';
-import { textOf } from '../../rules/text.ts';
+import {
+  commandsOf,
+  type Device,
+  deviceOf,
+  gameDeviceSteps,
+  isDevice,
+  isWithoutSteps,
+  needsOrder,
+  pavlokDeviceSteps,
+} from '../../rules/steps.ts';
 import { countOf } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import { sleep } from '../lib/sleep.ts';
@@ -19,7 +27,7 @@ export interface Execute {
   ): void;
   /** The same rules for the same arguments, in the set's order; nothing runs. */
   getMatchingActions(username: string, triggerType: string, data: TriggerData, setIdOverride?: number | null): Action[];
-  /** Starts a rule on its device, after its delay. Nothing happens when it holds no step that the device can run. */
+  /** Starts a rule on its device, after its delay. One without a step that the device can run leaves a line. */
   startAction(action: RunnableAction, times: number, run: StepRun): void;
 }
 
@@ -78,61 +86,37 @@ export function createExecute(
     );
   }
 
-  /** What the rule does on its device, ready to run; null when there is nothing that the device can run. */
-  function prepare(action: RunnableAction, times: number, run: StepRun): (() => unknown) | null {
-    const { steps = [], intervalMs } = action;
-    const test = run.trial === 'hand';
-    const units = run.units ?? 1;
-    switch (deviceOf(action)) {
-      case 'minecraft':
-        if (needsOrder(steps)) return () => services.steps.runMinecraftSteps(steps, times, intervalMs, run);
-        return prepareCommands(action, times, run);
-      case 'mix':
-        return steps.length === 0 ? null : () => services.steps.runMixSteps(steps, times, intervalMs, run);
-      case 'game': {
-        const own = gameDeviceSteps(steps);
-        const noPlayer = { ...run, playerName: null };
-        return own.length === 0 ? null : () => services.steps.runMinecraftSteps(own, times, intervalMs, noPlayer);
-      }
-      case 'roblox': {
-        const options = { test, label: action.name, units };
-        return steps.length === 0 ? null : () => services.roblox.runRobloxSteps(steps, times, intervalMs, options);
-      }
-      case 'switchbot':
-        if (steps.length === 0) return null;
-        return () => {
-          console.log(
-            `[switchbot] 実行: giftCount=${units} repeat=${action.repeatCount || 1} times=${times} steps=${steps.length}`,
-          );
-          return (
-            services.switchbot?.runSwitchbotSteps(steps, times, intervalMs, { test }) ??
-            logSkipped(services.log, 'SwitchBot')
-          );
-        };
-      case 'pavlok': {
-        const own = pavlokDeviceSteps(steps);
-        if (own.length === 0) return null;
-        return () =>
-          services.pavlok?.runPavlokSteps(own, times, intervalMs, run.username) ?? logSkipped(services.log, 'Pavlok');
-      }
-      default:
-        return null;
-    }
-  }
-
-  /** A Minecraft rule that needs no order sends all its commands over one connection. */
-  function prepareCommands({ name, commands, intervalMs }: RunnableAction, times: number, run: StepRun) {
-    const { playerName, username } = run;
-    if (!playerName) {
-      services.emitters.emitLog(`⚠️ 対象プレイヤーが未確定のため実行をスキップ: ${name || '(名前なし)'}`, username);
-      return null;
-    }
-    const filled = commands
-      .map((command) => textOf(command ?? ''))
-      .filter((command) => command.trim())
-      .map((command) => services.steps.fillCommand(command, playerName, run));
-    return filled.length === 0 ? null : () => services.rcon.sendViaRcon(filled, times, intervalMs, username);
-  }
+  /** How each device runs a rule that has something for it. */
+  const runOn: Readonly<Record<Device, (action: RunnableAction, times: number, run: StepRun) => unknown>> = {
+    minecraft({ steps = [], commands, intervalMs }, times, run) {
+      if (needsOrder(steps)) return services.steps.runMinecraftSteps(steps, times, intervalMs, run);
+      // All over one connection.
+      const filled = commandsOf(commands).map((command) =>
+        services.steps.fillCommand(command, run.playerName ?? '', run),
+      );
+      return services.rcon.sendViaRcon(filled, times, intervalMs, run.username);
+    },
+    mix: ({ steps = [], intervalMs }, times, run) => services.steps.runMixSteps(steps, times, intervalMs, run),
+    game: ({ steps, intervalMs }, times, run) =>
+      services.steps.runMinecraftSteps(gameDeviceSteps(steps), times, intervalMs, { ...run, playerName: null }),
+    roblox({ steps = [], intervalMs, name }, times, run) {
+      const options = { test: run.trial === 'hand', label: name, units: run.units ?? 1 };
+      return services.roblox.runRobloxSteps(steps, times, intervalMs, options);
+    },
+    switchbot({ steps = [], intervalMs, repeatCount }, times, run) {
+      console.log(
+        `[switchbot] 実行: giftCount=${run.units ?? 1} repeat=${repeatCount || 1} times=${times} steps=${steps.length}`,
+      );
+      const options = { test: run.trial === 'hand' };
+      return (
+        services.switchbot?.runSwitchbotSteps(steps, times, intervalMs, options) ??
+        logSkipped(services.log, 'SwitchBot')
+      );
+    },
+    pavlok: ({ steps, intervalMs }, times, run) =>
+      services.pavlok?.runPavlokSteps(pavlokDeviceSteps(steps), times, intervalMs, run.username) ??
+      logSkipped(services.log, 'Pavlok'),
+  };
 
   const execute: Execute = {
     executeActionsForTrigger(username, triggerType, data, setIdOverride) {
@@ -150,7 +134,7 @@ export function createExecute(
         if (only == null) {
           guard(services.log, 'trigger', () => services.feed.emitOverlayFeed(action, triggerType, data));
         }
-        services.emitters.emitPlayAudio(username, action.audio);
+        guard(services.log, 'trigger', () => services.emitters.emitPlayAudio(username, action.audio));
         const run: StepRun = {
           username,
           playerName,
@@ -177,8 +161,17 @@ export function createExecute(
     },
 
     startAction(action, times, run) {
-      const start = prepare(action, times, run);
-      if (!start) return;
+      const device = deviceOf(action);
+      const name = action.name || '(名前なし)';
+      if (device === 'minecraft' && !needsOrder(action.steps) && !run.playerName) {
+        services.emitters.emitLog(`⚠️ 対象プレイヤーが未確定のため実行をスキップ: ${name}`, run.username);
+        return;
+      }
+      if (!isDevice(device) || isWithoutSteps(action)) {
+        services.log.log('trigger', `「${name}」には「${device}」で動かす手順がありません（音と画面の表示だけです）`);
+        return;
+      }
+      const start = () => runOn[device](action, times, run);
       // A run that fails ends alone.
       guard(services.log, 'crash', () => (action.delayMs > 0 ? sleep(action.delayMs).then(start) : start()));
     },

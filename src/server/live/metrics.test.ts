@@ -37,7 +37,7 @@ afterEach(() => {
 function start() {
   const services = {
     db,
-    log: { warn: vi.fn() },
+    log: { debug: vi.fn(), warn: vi.fn() },
     connections: createConnections(),
     gameTexts: { showGoalTitle, showClearTitle },
     rcon: { sendViaRcon },

@@ -13,7 +13,7 @@ function createPush() {
   return createOverlayPush({
     account,
     config: { MEMBER_SITE_URL: 'https://site.example' },
-    log: { warn: vi.fn() },
+    log: { debug: vi.fn(), warn: vi.fn() },
     overlayData: { buildOverlayData },
     rankings: { getRankingViewers: () => viewers, getRankingSettings: () => ({}), webTestRankActive: () => false },
     realtime: { send },

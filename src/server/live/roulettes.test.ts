@@ -28,7 +28,7 @@ function start() {
     emitters: { emitLog: (line: string) => lines.push(line), emitPlayAudio: vi.fn() },
     feed: { emitOverlayFeed: vi.fn() },
     gameTexts: { mcSafeCmdName: () => '[QVR]', mcTr: (text: string) => text, showTitle, showFirework },
-    log: { log: vi.fn(), warn: vi.fn() },
+    log: { log: vi.fn(), warn: vi.fn(), debug: vi.fn() },
     player: { getResolved: () => 'Alex' },
     rcon: { sendViaRcon, wrapAtPlayer: (command: string) => command },
     realtime: {

@@ -59,8 +59,14 @@ export function runRules(
 }
 
 /** For the guard around what makes an event worth its money: the line says which event lost its rules. */
-export function failureLog(services: Pick<Services, 'log'>, trigger: keyof typeof KIND): Pick<Services['log'], 'warn'> {
-  return { warn: (category, message) => services.log.warn(category, `${KIND[trigger]}の処理に失敗: ${message}`) };
+export function failureLog(
+  { log }: Pick<Services, 'log'>,
+  trigger: keyof typeof KIND,
+): Pick<Services['log'], 'debug' | 'warn'> {
+  return {
+    debug: log.debug,
+    warn: (category, message) => log.warn(category, `${KIND[trigger]}の処理に失敗: ${message}`),
+  };
 }
 
 /**

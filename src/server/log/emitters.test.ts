@@ -12,7 +12,7 @@ const getStreamerData = (streamerId: number) => (streamerId === 7 ? { username: 
 const editorLog = createEditorLog();
 const relay = { relayEvent: vi.fn(), soundElsewhere: vi.fn(() => false) };
 const emitters = createEmitters({
-  log: { log, warn },
+  log: { log, warn, debug: vi.fn() },
   db: { getUser, getStreamerData },
   realtime: { send, signedIn: () => pages },
   editorLog,

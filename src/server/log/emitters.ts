@@ -52,13 +52,12 @@ export function createEmitters(services: Pick<Services, 'db' | 'editorLog' | 'lo
 
     emitPlayAudio(username, audio, isTest = false) {
       if (!audio?.url && !audio?.file) return;
-      // Two devices would play it twice. A test is heard where its button is.
-      if (!isTest && services.relay.soundElsewhere()) return;
-      // Volume 0 is a choice: silent.
-      sendToPages(username, 'playAudio', {
-        url: audio.url || null,
-        file: audio.file || null,
-        volume: audio.volume ?? 100,
+      guard(services.log, 'ui', () => {
+        // Two devices would play it twice. A test is heard where its button is.
+        if (!isTest && services.relay.soundElsewhere()) return;
+        // Volume 0 is a choice: silent.
+        const { url, file, volume } = audio;
+        sendToPages(username, 'playAudio', { url: url || null, file: file || null, volume: volume ?? 100 });
       });
     },
 

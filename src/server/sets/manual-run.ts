@@ -1,6 +1,6 @@
 import { planRuns } from '../../rules/matching/trigger-match.ts';
 import type { Action } from '../../rules/records.ts';
-import { deviceOf, gameDeviceSteps, needsOrder, pavlokDeviceSteps, reachesMinecraft } from '../../rules/steps.ts';
+import { type Device, deviceOf, isDevice, isWithoutSteps, reachesMinecraft } from '../../rules/steps.ts';
 import { textOf } from '../../rules/text.ts';
 import { asList, isRecord, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
@@ -29,15 +29,15 @@ const VIEWER = '[QVR]';
 /** By then a page has run what it was asked to run. */
 const ANSWER_MS = 10_000;
 
-/** The devices that a run by hand knows, and what the streamer hears when there is nothing to run on one. */
-const DEVICES = new Map([
-  ['minecraft', { label: 'Minecraft', nothing: '⚠️ 実行するコマンドがありません' }],
-  ['mix', { label: '混合', nothing: '⚠️ 演出: ステップがありません' }],
-  ['game', { label: 'ゲーム', nothing: '⚠️ ゲーム: 出すものがありません' }],
-  ['roblox', { label: 'Roblox', nothing: '⚠️ Roblox: ギミックがありません' }],
-  ['switchbot', { label: 'SwitchBot', nothing: '⚠️ SwitchBot: ステップがありません' }],
-  ['pavlok', { label: 'Pavlok', nothing: '⚠️ Pavlok: 刺激がありません' }],
-]);
+/** How the streamer reads of each device, and of a rule that has nothing to run on it. */
+const DEVICE_WORDS: Readonly<Record<Device, { label: string; nothing: string }>> = {
+  minecraft: { label: 'Minecraft', nothing: '⚠️ 実行するコマンドがありません' },
+  mix: { label: '混合', nothing: '⚠️ 演出: ステップがありません' },
+  game: { label: 'ゲーム', nothing: '⚠️ ゲーム: 出すものがありません' },
+  roblox: { label: 'Roblox', nothing: '⚠️ Roblox: ギミックがありません' },
+  switchbot: { label: 'SwitchBot', nothing: '⚠️ SwitchBot: ステップがありません' },
+  pavlok: { label: 'Pavlok', nothing: '⚠️ Pavlok: 刺激がありません' },
+};
 
 export function createManualRun(
   services: Pick<
@@ -66,8 +66,7 @@ export function createManualRun(
     const device = deviceOf(action);
     const tell = (message: string) => services.emitters.emitLog(message, username);
 
-    const known = DEVICES.get(device);
-    if (!known) {
+    if (!isDevice(device)) {
       tell(`⚠️ この演出の実行系統「${device}」にこのバージョンは未対応です（アプリを更新してください）`);
       return;
     }
@@ -83,8 +82,8 @@ export function createManualRun(
     const { times } = planRuns(action, { giftCount: multiplier?.targets.action ? multiplier.factor : 1 });
     services.emitters.emitPlayAudio(username, action.audio, true);
     // A Minecraft rule may be a sound and a title alone.
-    if (device !== 'minecraft' && isEmpty(action)) {
-      caller.tell(known.nothing);
+    if (device !== 'minecraft' && isWithoutSteps(action)) {
+      caller.tell(DEVICE_WORDS[device].nothing);
       return;
     }
     tell(`🎮 テスト実行: ${name}`);
@@ -150,7 +149,7 @@ export function createManualRun(
     galleryExecute(payload, caller) {
       const steps = asList(payload.steps).filter(isRecord);
       const asked = deviceOf({ device: textOf(payload.device ?? '') });
-      const device = DEVICES.has(asked) ? asked : 'minecraft';
+      const device = isDevice(asked) ? asked : 'minecraft';
       const listed = commandTexts(asList(payload.commands));
       const part: RunnableAction = {
         name: device === 'minecraft' ? 'ギャラリー部品' : '',
@@ -163,8 +162,8 @@ export function createManualRun(
         intervalMs: 0,
         delayMs: 0,
       };
-      const { label, nothing } = DEVICES.get(device) ?? { label: '', nothing: '' };
-      if (isEmpty(part)) {
+      const { label, nothing } = DEVICE_WORDS[device];
+      if (isWithoutSteps(part)) {
         caller.tell(nothing);
         return;
       }
@@ -172,21 +171,6 @@ export function createManualRun(
       services.execute.startAction(part, 1, byHand(caller.username, null));
     },
   };
-}
-
-/** Whether the device finds nothing in the rule that it could run. */
-function isEmpty(action: Pick<Action, 'device' | 'steps' | 'commands'>): boolean {
-  const { steps = [], commands } = action;
-  switch (deviceOf(action)) {
-    case 'minecraft':
-      return commands.length === 0 && !needsOrder(steps);
-    case 'game':
-      return gameDeviceSteps(steps).length === 0;
-    case 'pavlok':
-      return pavlokDeviceSteps(steps).length === 0;
-    default:
-      return steps.length === 0;
-  }
 }
 
 function commandTexts(values: readonly unknown[]): string[] {

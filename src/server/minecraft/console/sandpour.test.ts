@@ -43,7 +43,7 @@ beforeEach(() => {
       },
     },
     realtime: { send: (...event: unknown[]) => void emitted.push(event) },
-    log: { warn: vi.fn() },
+    log: { debug: vi.fn(), warn: vi.fn() },
   } as never);
 });
 afterEach(() => {
