@@ -1,21 +1,13 @@
-/** Where a live broadcast can run. */
-export type Platform = 'tiktok' | 'youtube' | 'kick' | 'twitch';
+/** Where a live broadcast can run, and the platform's name as the streamer reads it. */
+const LABELS = { tiktok: 'TikTok', youtube: 'YouTube', kick: 'Kick', twitch: 'Twitch' };
+
+export type Platform = keyof typeof LABELS;
 
 /** Whatever names no other platform means TikTok. */
 export function platformOf(value: unknown): Platform {
-  return value === 'youtube' || value === 'kick' || value === 'twitch' ? value : 'tiktok';
+  return typeof value === 'string' && Object.hasOwn(LABELS, value) ? (value as Platform) : 'tiktok';
 }
 
-/** The platform's name as the streamer reads it. Events that name none are TikTok's. */
 export function PLATFORM_LABEL(platform: unknown): string {
-  switch (platform) {
-    case 'youtube':
-      return 'YouTube';
-    case 'kick':
-      return 'Kick';
-    case 'twitch':
-      return 'Twitch';
-    default:
-      return 'TikTok';
-  }
+  return LABELS[platformOf(platform)];
 }

@@ -1,9 +1,13 @@
 import type { Action } from '../records.ts';
 import { countOf, numberOr } from '../values.ts';
+import type { TriggerType } from './triggers.ts';
+
+/** What viewers can do. Each kind sets off the rules of one trigger type. */
+export type EventKind = Exclude<TriggerType, 'chat' | 'custom'> | 'comment';
 
 /** One viewer's doing, in the form that all platforms share. */
 export type LiveEvent = Readonly<{
-  /** "gift", "like", "follow", "subscribe" or "comment". */
+  /** An `EventKind`. Any other is an event that no rule answers. */
   kind: string;
   /** "tiktok", "youtube", "kick" or "twitch". Readers of a single platform leave it out. */
   platform?: string | undefined;
@@ -87,48 +91,56 @@ export type TriggerData = {
   fromRoulette?: boolean;
 };
 
+/** What rules read of each kind of event. */
+const READ: Readonly<Record<EventKind, (event: LiveEvent, now: LiveCounts) => TriggerData>> = {
+  gift: ({ giftName, giftId, giftDiamond, count }, { actFactor }) => ({
+    giftName: giftName ?? '',
+    // Without an id the gift is found by its name; an empty one would fail every rule that has ids.
+    giftId: giftId === '' ? null : (giftId ?? null),
+    giftCount: countOf(count) * countOf(actFactor),
+    diamondCount: numberOr(giftDiamond, 0),
+  }),
+  like({ count }, { totalLikes, userLikeTotal }) {
+    const likeCount = numberOr(count, 0);
+    const likeCurTotal = numberOr(totalLikes, 0);
+    const likeCurUser = numberOr(userLikeTotal, 0);
+    return {
+      likeCount,
+      likeCurTotal,
+      likePrevTotal: before(likeCurTotal, likeCount),
+      likeCurUser,
+      likePrevUser: before(likeCurUser, likeCount),
+    };
+  },
+  follow({ count }, { totalFollows, followSeenStream, followSeenEver, followNewStream, followNewEver }) {
+    const followCount = numberOr(count, 0);
+    const followCurTotal = numberOr(totalFollows, 0);
+    return {
+      followCount,
+      followCurTotal,
+      followPrevTotal: before(followCurTotal, followCount),
+      followSeenStream: Boolean(followSeenStream),
+      followSeenEver: Boolean(followSeenEver),
+      followNewStream: followNewStream == null ? null : numberOr(followNewStream, 0),
+      followNewEver: followNewEver == null ? null : numberOr(followNewEver, 0),
+    };
+  },
+  subscribe({ count }, { totalSubs }) {
+    const subCount = Math.max(1, countOf(count));
+    const subCurTotal = numberOr(totalSubs, 0);
+    return { subCount, subCurTotal, subPrevTotal: before(subCurTotal, subCount) };
+  },
+  comment: ({ text }) => ({ comment: text ?? '' }),
+};
+
 export function toTriggerData(event?: LiveEvent | null, counts?: LiveCounts | null): TriggerData {
-  const { kind, platform, who, count, giftName, giftId, giftDiamond, text } = event ?? { kind: '' };
-  const now = counts ?? {};
-  const data: TriggerData = {
+  const { kind = '', platform, who } = event ?? {};
+  return {
     viewerName: who?.nickname || who?.handle || '',
     viewerHandle: who?.handle || '',
     platform: platform || '',
+    ...(event && Object.hasOwn(READ, kind) && READ[kind as EventKind](event, counts ?? {})),
   };
-  switch (kind) {
-    case 'gift':
-      data.giftName = giftName ?? '';
-      // Without an id the gift is found by its name; an empty one would fail every rule that has ids.
-      data.giftId = giftId === '' ? null : (giftId ?? null);
-      data.giftCount = countOf(count) * countOf(now.actFactor);
-      data.diamondCount = numberOr(giftDiamond, 0);
-      break;
-    case 'like':
-      data.likeCount = numberOr(count, 0);
-      data.likeCurTotal = numberOr(now.totalLikes, 0);
-      data.likePrevTotal = before(data.likeCurTotal, data.likeCount);
-      data.likeCurUser = numberOr(now.userLikeTotal, 0);
-      data.likePrevUser = before(data.likeCurUser, data.likeCount);
-      break;
-    case 'follow':
-      data.followCount = numberOr(count, 0);
-      data.followCurTotal = numberOr(now.totalFollows, 0);
-      data.followPrevTotal = before(data.followCurTotal, data.followCount);
-      data.followSeenStream = Boolean(now.followSeenStream);
-      data.followSeenEver = Boolean(now.followSeenEver);
-      data.followNewStream = now.followNewStream == null ? null : numberOr(now.followNewStream, 0);
-      data.followNewEver = now.followNewEver == null ? null : numberOr(now.followNewEver, 0);
-      break;
-    case 'subscribe':
-      data.subCount = Math.max(1, countOf(count));
-      data.subCurTotal = numberOr(now.totalSubs, 0);
-      data.subPrevTotal = before(data.subCurTotal, data.subCount);
-      break;
-    case 'comment':
-      data.comment = text ?? '';
-      break;
-  }
-  return data;
 }
 
 /** Below 0, a missing total would look like a multiple that was just passed. */

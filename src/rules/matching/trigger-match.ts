@@ -48,6 +48,7 @@ export {
   comboFinalRest,
 } from './streaks.ts';
 export {
+  type EventKind,
   type LiveCounts,
   type LiveEvent,
   planRuns,
@@ -75,5 +76,6 @@ export {
   ruleMatcher,
   SUPERCHAT_NAMES,
   TRIGGER_TYPES,
+  type TriggerType,
   triggerTypeOf,
 } from './triggers.ts';

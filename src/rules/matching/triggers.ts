@@ -13,6 +13,7 @@ import type { TriggerData } from './trigger-data.ts';
 
 /** In the order in which the editor offers them. "custom" rules run by hand only. */
 export const TRIGGER_TYPES = ['gift', 'subscribe', 'like', 'follow', 'chat', 'custom'] as const;
+export type TriggerType = (typeof TRIGGER_TYPES)[number];
 
 /** Whose money a coin rule counts. */
 export const COIN_SOURCES = ['tiktok', 'bits', 'superchat'] as const;
@@ -40,38 +41,36 @@ export function matchActions<R extends Rule>(rules: readonly R[], triggerType: s
 
 /** The test for one event, to be asked for each rule. */
 export function ruleMatcher(triggerType: string, data?: TriggerData | null): (rule: Rule | null) => boolean {
-  const fires = conditionFor(triggerType, data ?? {});
+  // Old records hold retired types.
+  if (!Object.hasOwn(CONDITIONS, triggerType)) return () => false;
+  const fires = CONDITIONS[triggerType as TriggerType](data ?? {});
   return (rule) => rule?.triggerType === triggerType && fires(rule.triggerData ?? {}, rule.id);
 }
 
 type Condition = (settings: TriggerSettings, ruleId: number) => boolean;
 
-function conditionFor(triggerType: string, event: TriggerData): Condition {
-  switch (triggerType) {
-    case 'gift':
-      return giftCondition(event);
-    case 'like':
-      return ({ mode, count }) => {
-        if (mode === 'per_user') return passesMultiple(event.likePrevUser, event.likeCurUser, count);
-        return mode === 'total' && passesMultiple(event.likePrevTotal, event.likeCurTotal, count);
-      };
-    case 'follow':
-      return (settings) => followFires(settings, event);
-    case 'subscribe':
-      return ({ mode, count }) => {
-        if (mode !== 'total') return numberOr(event.subCount, 0) >= 1;
-        return event.subCurTotal != null && passesMultiple(event.subPrevTotal, event.subCurTotal, count);
-      };
-    case 'chat': {
-      const comment = event.comment ?? '';
-      return ({ mode, keyword }) => mode === 'all' || (mode === 'keyword' && comment.includes(textOf(keyword ?? '')));
-    }
-    case 'custom':
-      return () => true;
-    default:
-      return () => false;
-  }
-}
+/** What an event asks of the rules for each trigger type. */
+const CONDITIONS: Readonly<Record<TriggerType, (event: TriggerData) => Condition>> = {
+  gift: giftCondition,
+  like:
+    (event) =>
+    ({ mode, count }) => {
+      if (mode === 'per_user') return passesMultiple(event.likePrevUser, event.likeCurUser, count);
+      return mode === 'total' && passesMultiple(event.likePrevTotal, event.likeCurTotal, count);
+    },
+  follow: (event) => (settings) => followFires(settings, event),
+  subscribe:
+    (event) =>
+    ({ mode, count }) => {
+      if (mode !== 'total') return numberOr(event.subCount, 0) >= 1;
+      return event.subCurTotal != null && passesMultiple(event.subPrevTotal, event.subCurTotal, count);
+    },
+  chat:
+    ({ comment = '' }) =>
+    ({ mode, keyword }) =>
+      mode === 'all' || (mode === 'keyword' && comment.includes(textOf(keyword ?? ''))),
+  custom: () => () => true,
+};
 
 function giftCondition(event: TriggerData): Condition {
   const coinFire = event.__coinFireActionId;

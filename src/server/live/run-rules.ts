@@ -1,5 +1,11 @@
 import type { FlatEvent } from '../../rules/flat-event.ts';
-import { type LiveCounts, type TriggerData, toTriggerData } from '../../rules/matching/trigger-match.ts';
+import {
+  type EventKind,
+  type LiveCounts,
+  type TriggerData,
+  type TriggerType,
+  toTriggerData,
+} from '../../rules/matching/trigger-match.ts';
 import type { Action } from '../../rules/records.ts';
 import { reachesMinecraft } from '../../rules/steps.ts';
 import { guard } from '../lib/guard.ts';
@@ -9,15 +15,16 @@ import { viewerName } from './viewer.ts';
 /** What the handlers of all live events have in common: from the event to its rules, and their names in the game. */
 
 /** How the streamer's log calls a trigger. */
-const KIND = { gift: 'ギフト', like: 'いいね', follow: 'フォロー', subscribe: 'サブスク', chat: 'コメント' };
+const KIND: Readonly<Record<Exclude<TriggerType, 'custom'>, string>> = {
+  gift: 'ギフト',
+  like: 'いいね',
+  follow: 'フォロー',
+  subscribe: 'サブスク',
+  chat: 'コメント',
+};
 
 /** The event as rules see it. `count`: the gifts, likes, follows or subscriptions that it stands for. */
-export function appTriggerData(
-  kind: 'gift' | 'like' | 'follow' | 'subscribe' | 'comment',
-  event: FlatEvent,
-  count: number,
-  counts: LiveCounts = {},
-): TriggerData {
+export function appTriggerData(kind: EventKind, event: FlatEvent, count: number, counts: LiveCounts = {}): TriggerData {
   const data = toTriggerData(
     {
       kind,
