@@ -1,6 +1,6 @@
 import type { Action, Step, Steps } from './records.ts';
 import { textOf } from './text.ts';
-import { asList, clamp, countOf, isRecord, numberOr } from './values.ts';
+import { asList, clamp, countOf, isKeyOf, isRecord, numberOr } from './values.ts';
 
 /** What the steps of a rule ask for, read alike wherever they run. */
 
@@ -21,11 +21,29 @@ export function cmdStepNeedsLoop(step: Step): boolean {
   return step.type === 'command' && stepRepeat(step) > 1;
 }
 
-const ORDERED_TYPES: readonly unknown[] = ['wait', 'goal', 'win', 'roulette', 'multiplier', 'game'];
+/** The kinds of steps, and whether a rule with one must run step by step. */
+const NEEDS_ORDER = {
+  command: false,
+  wait: true,
+  goal: true,
+  win: true,
+  roulette: true,
+  multiplier: true,
+  game: true,
+  scene: false,
+  pavlok: false,
+  roblox: false,
+  captcha: false,
+  wheel: false,
+  gacha: false,
+};
+export type StepKind = keyof typeof NEEDS_ORDER;
 
 /** Whether the steps must run one by one. If not, a Minecraft rule sends its commands as one list. */
 export function needsOrder(steps: Steps | undefined): boolean {
-  return stepsOf(steps).some((step) => ORDERED_TYPES.includes(step.type) || cmdStepNeedsLoop(step));
+  return stepsOf(steps).some(
+    (step) => (isKeyOf(NEEDS_ORDER, step.type) && NEEDS_ORDER[step.type]) || cmdStepNeedsLoop(step),
+  );
 }
 
 /** What can run a rule. "mix": each step names its own device. */
@@ -45,7 +63,7 @@ const RUNNABLE: Readonly<Record<Device, (rule: RuleBody) => readonly unknown[]>>
 
 /** False for a device of another version, and for one that only older rules name. */
 export function isDevice(device: string): device is Device {
-  return Object.hasOwn(RUNNABLE, device);
+  return isKeyOf(RUNNABLE, device);
 }
 
 /** Whether the rule's device finds nothing to run in it. It may still have a sound, and show something. */

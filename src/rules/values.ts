@@ -12,6 +12,11 @@ export function asList(value: unknown): readonly unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
+/** Whether a table has an entry of that name. Names that come from outside may be any text. */
+export function isKeyOf<Table extends object>(table: Table, name: unknown): name is keyof Table {
+  return typeof name === 'string' && Object.hasOwn(table, name);
+}
+
 /** "#" and six hexadecimal digits, in lower case. Any other value becomes the fallback. */
 export function colorOr<Fallback>(value: unknown, fallback: Fallback): string | Fallback {
   return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value) ? value.toLowerCase() : fallback;

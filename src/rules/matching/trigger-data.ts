@@ -1,5 +1,5 @@
 import type { Action } from '../records.ts';
-import { countOf, numberOr } from '../values.ts';
+import { countOf, isKeyOf, numberOr } from '../values.ts';
 import type { TriggerType } from './triggers.ts';
 
 /** What viewers can do. Each kind sets off the rules of one trigger type. */
@@ -139,7 +139,7 @@ export function toTriggerData(event?: LiveEvent | null, counts?: LiveCounts | nu
     viewerName: who?.nickname || who?.handle || '',
     viewerHandle: who?.handle || '',
     platform: platform || '',
-    ...(event && Object.hasOwn(READ, kind) && READ[kind as EventKind](event, counts ?? {})),
+    ...(event && isKeyOf(READ, kind) && READ[kind](event, counts ?? {})),
   };
 }
 

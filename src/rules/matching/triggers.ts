@@ -1,6 +1,6 @@
 import type { TriggerSettings } from '../records.ts';
 import { textOf } from '../text.ts';
-import { numberOr } from '../values.ts';
+import { isKeyOf, numberOr } from '../values.ts';
 import type { TriggerData } from './trigger-data.ts';
 
 /**
@@ -42,8 +42,8 @@ export function matchActions<R extends Rule>(rules: readonly R[], triggerType: s
 /** The test for one event, to be asked for each rule. */
 export function ruleMatcher(triggerType: string, data?: TriggerData | null): (rule: Rule | null) => boolean {
   // Old records hold retired types.
-  if (!Object.hasOwn(CONDITIONS, triggerType)) return () => false;
-  const fires = CONDITIONS[triggerType as TriggerType](data ?? {});
+  if (!isKeyOf(CONDITIONS, triggerType)) return () => false;
+  const fires = CONDITIONS[triggerType](data ?? {});
   return (rule) => rule?.triggerType === triggerType && fires(rule.triggerData ?? {}, rule.id);
 }
 

@@ -1,8 +1,8 @@
 import type { MultiplierTargets } from '../../rules/matching/trigger-match.ts';
 import type { Step, Steps } from '../../rules/records.ts';
-import { stepIntervalMs, stepRepeat } from '../../rules/steps.ts';
+import { type StepKind, stepIntervalMs, stepRepeat } from '../../rules/steps.ts';
 import { textOf } from '../../rules/text.ts';
-import { clamp, numberOr } from '../../rules/values.ts';
+import { clamp, isKeyOf, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import { sleep } from '../lib/sleep.ts';
 import type { GameEvent, Services } from '../services.ts';
@@ -32,6 +32,9 @@ export interface StepRun extends GameEvent {
   /** What isn't a viewer's doing: a test event, or the streamer trying the rule by hand. */
   trial?: 'event' | 'hand' | undefined;
 }
+
+/** Kinds of steps that act the same in every rule, whatever its device. */
+type OwnKind = 'wait' | 'goal' | 'win' | 'roulette' | 'multiplier';
 
 /** Hits lead to rules that may spin again: after this many in a row, a spin brings none. */
 const DEEPEST_HITS = 2;
@@ -84,31 +87,21 @@ export function createStepRunners(
     });
   }
 
-  /** Waits, and changes of what the stream counts and shows. False for every other kind of step. */
-  async function runOwnStep(step: Step, isFirstPass: boolean, run: StepRun): Promise<boolean> {
-    switch (step.type) {
-      case 'wait':
-        await sleep(Math.round(clamp(numberOr(step.sec, 0), 0.1, 3600) * 1000));
-        return true;
-      case 'goal':
-      case 'win':
-        if (step.mode !== 'set') {
-          services.metrics.applyCounterDelta(run.setId, step.type, Math.round(numberOr(step.delta, 0)));
-        } else if (isFirstPass) {
-          services.metrics.applyCounterSet(run.setId, step.type, step.value);
-        }
-        return true;
-      case 'roulette':
-        if (isFirstPass) {
-          services.roulettes.spinRoulette(step.rouletteTagId, run.username, step.seconds, Boolean(run.trial));
-        }
-        return true;
-      case 'multiplier':
-        if (isFirstPass) startMultiplier(step, run);
-        return true;
-      default:
-        return false;
-    }
+  const ownSteps: Readonly<Record<OwnKind, (step: Step, isFirstPass: boolean, run: StepRun) => unknown>> = {
+    wait: (step) => sleep(Math.round(clamp(numberOr(step.sec, 0), 0.1, 3600) * 1000)),
+    goal: (step, isFirstPass, run) => count('goal', step, isFirstPass, run),
+    win: (step, isFirstPass, run) => count('win', step, isFirstPass, run),
+    roulette(step, isFirstPass, { username, trial }) {
+      if (isFirstPass) services.roulettes.spinRoulette(step.rouletteTagId, username, step.seconds, Boolean(trial));
+    },
+    multiplier(step, isFirstPass, run) {
+      if (isFirstPass) startMultiplier(step, run);
+    },
+  };
+
+  function count(counter: 'goal' | 'win', { mode, delta, value }: Step, isFirstPass: boolean, { setId }: StepRun) {
+    if (mode !== 'set') services.metrics.applyCounterDelta(setId, counter, Math.round(numberOr(delta, 0)));
+    else if (isFirstPass) services.metrics.applyCounterSet(setId, counter, value);
   }
 
   function startMultiplier(step: Step, { setId, username }: StepRun) {
@@ -175,8 +168,9 @@ export function createStepRunners(
         '⚠️ 対象プレイヤーが未確定のため Minecraft コマンドをスキップしました（ルーレット/倍率/goal/win は実行します）',
       );
       return runSteps(steps, times, intervalMs, async (step, isFirstPass) => {
-        if (await runOwnStep(step, isFirstPass, run)) return;
-        await (step.type === 'game' ? runGame(step, run) : runCommand(step, run, tellNoPlayer));
+        const { type } = step;
+        if (isKeyOf(ownSteps, type)) await ownSteps[type](step, isFirstPass, run);
+        else await (type === 'game' ? runGame(step, run) : runCommand(step, run, tellNoPlayer));
       });
     },
 
@@ -189,43 +183,39 @@ export function createStepRunners(
       const runSwitchbot = (step: Step) =>
         services.switchbot?.runSwitchbotSteps([step], 1, 0, { test }) ?? logSkipped(services.log, 'SwitchBot');
       let units = run.units ?? 1;
+      /** By kind of step; what is meant for a target that the kind doesn't have is left out. */
+      const onTarget: Readonly<Record<Exclude<StepKind, OwnKind>, (step: Step, target: unknown) => unknown>> = {
+        command(step, target) {
+          if (!target || target === 'minecraft') return runCommand(step, run, tellNoPlayer);
+          return target === 'switchbot' && runSwitchbot(step);
+        },
+        scene: (step, target) => target === 'switchbot' && runSwitchbot(step),
+        game: (step, target) => (!target || target === 'game') && runGame(step, run),
+        pavlok(step, target) {
+          if (target && target !== 'pavlok') return;
+          return services.pavlok?.runPavlokSteps([step], 1, 0, run.username) ?? logSkipped(services.log, 'Pavlok');
+        },
+        async roblox(step, target) {
+          if (target !== 'roblox') return;
+          await services.roblox.runRobloxSteps([step], 1, 0, { test, label: run.actionName ?? '', units });
+          // The whole run counts its gifts once.
+          units = 0;
+        },
+        captcha: ({ card }) =>
+          relay('captcha:fire', {
+            test: Boolean(run.trial),
+            card: card === 'captcha-icon' ? 'captcha-icon' : 'captcha',
+            who: run.viewerName,
+            face: run.viewerIcon ?? '',
+            handle: run.viewerHandle,
+          }),
+        wheel: (step) => relaySpin(step, run),
+        gacha: (step) => relaySpin(step, run),
+      };
       return runSteps(steps, times, intervalMs, async (step, isFirstPass) => {
-        if (await runOwnStep(step, isFirstPass, run)) return;
-        const target = step.target || null;
-        switch (step.type) {
-          case 'command':
-            if (!target || target === 'minecraft') return runCommand(step, run, tellNoPlayer);
-            if (target === 'switchbot') return runSwitchbot(step);
-            return;
-          case 'scene':
-            if (target === 'switchbot') return runSwitchbot(step);
-            return;
-          case 'game':
-            if (!target || target === 'game') return runGame(step, run);
-            return;
-          case 'pavlok':
-            if (target && target !== 'pavlok') return;
-            return services.pavlok?.runPavlokSteps([step], 1, 0, run.username) ?? logSkipped(services.log, 'Pavlok');
-          case 'roblox':
-            if (target !== 'roblox') return;
-            await services.roblox.runRobloxSteps([step], 1, 0, { test, label: run.actionName ?? '', units });
-            // The whole run counts its gifts once.
-            units = 0;
-            return;
-          case 'captcha':
-            relay('captcha:fire', {
-              test: Boolean(run.trial),
-              card: step.card === 'captcha-icon' ? 'captcha-icon' : 'captcha',
-              who: run.viewerName,
-              face: run.viewerIcon ?? '',
-              handle: run.viewerHandle,
-            });
-            return;
-          case 'wheel':
-          case 'gacha':
-            relaySpin(step, run);
-            return;
-        }
+        const { type, target } = step;
+        if (isKeyOf(ownSteps, type)) await ownSteps[type](step, isFirstPass, run);
+        else if (isKeyOf(onTarget, type)) await onTarget[type](step, target);
       });
     },
 
