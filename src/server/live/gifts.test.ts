@@ -138,6 +138,22 @@ test("while something is live, the primary's multiplier and coin rules count", (
   expect(given('coins.checkCoinCumulative').map(([, setId]) => setId)).toEqual([2, null]);
 });
 
+test('what follows the gifts of one message runs in their order, and others have their turn in between', () => {
+  const { services, given } = liveNeighbours();
+  const order: string[] = [];
+  services.db.addViewerGift = (viewerId) => {
+    order.push(`${viewerId}`);
+    setImmediate(() => order.push('others'));
+    if (viewerId === 'id-A') throw new Error('disk');
+  };
+  const { handleGiftEvent } = createGifts(services);
+  for (const name of ['A', 'B', 'C']) handleGiftEvent('me', 1, { ...viewer(name), ...rose, repeatEnd: true });
+  expect([given('execute.executeActionsForTrigger').length, order]).toEqual([3, []]);
+  vi.advanceTimersByTime(10);
+  expect(order.filter((name) => name !== 'others')).toEqual(['id-A', 'id-B', 'id-C']);
+  expect(order.indexOf('others')).toBeLessThan(order.indexOf('id-C'));
+});
+
 test('one gift takes all its steps in order, and whatever fails costs no other', async () => {
   const steps = await stepsOfEvent((services) =>
     createGifts(services).handleGiftEvent('me', 1, { ...viewer('A'), ...rose, repeatEnd: true }),

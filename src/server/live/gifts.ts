@@ -4,10 +4,10 @@ import { comboFinalCount } from '../../rules/matching/trigger-match.ts';
 import type { OverlayGift } from '../../rules/overlay/overlay-feed.ts';
 import { numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
-import { COMMANDS_SENT_MS } from '../lib/sleep.ts';
 import type { Services } from '../services.ts';
 import { appTriggerData, celebrateInGame, runRules } from './run-rules.ts';
 import { createStreakCounts } from './streak-counts.ts';
+import { createAftermath } from './turns.ts';
 import { viewerKey, viewerName, viewerPayload } from './viewer.ts';
 
 /** The one entry for a gift from any platform. Every gift of a streak counts once, whatever order its events take. */
@@ -47,6 +47,7 @@ export function createGifts(
   >,
 ): Gifts {
   const streaks = createStreakCounts(services);
+  const afterwards = createAftermath();
 
   function countProgress(event: FlatEvent): NewGifts | null {
     const { giftName = '' } = event;
@@ -184,7 +185,7 @@ export function createGifts(
       const run = gifts && runGifts(username, primary ? primary.setId : setId, event, gifts);
 
       // The rest can take 20 ms, for the disk or the overlays, and no command that was paid for may wait for it.
-      setTimeout(() => {
+      afterwards(() => {
         guard(log, 'gift-merge', () => giftCatalog.learnUnknownGift(event));
         if (!goesOn) showInGameChat(username, event);
         if (!run) return;
@@ -192,7 +193,7 @@ export function createGifts(
         guard(log, 'live', () => overlayPush.relayNotify());
         relayGiftReceived(event, gifts.count);
         celebrateInGame(services, username, run.matched, event, ({ name }) => `${name} ×${gifts.total}`);
-      }, COMMANDS_SENT_MS);
+      });
     },
   };
 }

@@ -1,3 +1,5 @@
+import { COMMANDS_SENT_MS } from '../lib/sleep.ts';
+
 /** How long the runs of rules together may keep the event loop from everything else. */
 const LONGEST_TURN_MS = 10;
 
@@ -24,5 +26,30 @@ export function createTurns(): () => Promise<void> {
   return async () => {
     if (since === null) begin();
     else if (performance.now() - since >= LONGEST_TURN_MS) await new Promise<void>((resolve) => waiting.push(resolve));
+  };
+}
+
+/**
+ * For what follows an event and nobody waits for: it begins once the event's commands have reached the game. A platform
+ * sends many gifts in one message, so what follows them runs in order, one gift in each turn of the event loop.
+ */
+export function createAftermath(): (work: () => void) => void {
+  const waiting: (() => void)[] = [];
+  let isRunning = false;
+
+  function runNext() {
+    const work = waiting.shift();
+    isRunning = work !== undefined;
+    if (!work) return;
+    // Before the work, so that one that fails doesn't hold up the others.
+    setImmediate(runNext);
+    work();
+  }
+
+  return (work) => {
+    setTimeout(() => {
+      waiting.push(work);
+      if (!isRunning) runNext();
+    }, COMMANDS_SENT_MS);
   };
 }
