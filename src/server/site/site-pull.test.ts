@@ -148,18 +148,26 @@ test('a row that does not fit yet holds the cursor for three pulls', async () =>
   expect(hold()).toEqual(['130', '', '0']);
 });
 
-test('another member on this machine gets everything, and no old deletion counts as new', async () => {
+test('another member on this machine gets everything, however often that fails, and no old deletion counts as new', async () => {
   await sitePull.syncPullOnce();
+  const cursor = db.getSyncCursor();
   site.data.remove('sets', { id: 2 });
+  const headers = { authorization: `Bearer ${site.token}` };
+  const everything = await (await fetch(`${site.url}${PULL}?since=0`, { headers })).json();
+  site.requests.length = 0;
+
   Object.assign(config, { AUTH_TOKEN: 'token of another' });
-  expect(await sitePull.syncPullOnce()).toEqual({ ok: false, error: 'http-401' });
-  expect(asked()).toEqual([0, 0]);
-  Object.assign(config, { AUTH_TOKEN: site.token });
+  for (let failures = 0; failures < 4; failures++) {
+    expect(await sitePull.syncPullOnce()).toEqual({ ok: false, error: 'http-401' });
+  }
+  answer(everything);
   const result = await sitePull.syncPullOnce();
   expect(result).toMatchObject({ ok: true, counts: { deleted: 1 } });
   expect(result).not.toHaveProperty('counts.deletedSetLocalIds');
-  expect(asked()).toEqual([0, 0, 0]);
   expect(db.getSetsForUser()).toHaveLength(1);
+  await sitePull.syncPullOnce();
+  expect(asked()).toEqual([0, 0, 0, 0, 0, db.getSyncCursor()]);
+  expect(db.getSyncCursor()).toBeGreaterThan(cursor);
 });
 
 test('a Minecraft name that changed on the site is noticed once', async () => {

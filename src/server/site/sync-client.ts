@@ -30,6 +30,9 @@ const TRIES = 3;
  *
  * One pull in the life of an account asks for everything, for older versions dropped a part of the rules. `REPULL_DONE`
  * is "1" from then on, or once `REPULL_FAILURES` has reached its limit.
+ *
+ * The cursor counts the changes of one account, that of `ACCOUNT_MARK`. Another member who signs in on this machine would
+ * never get what is older, so everything is asked for until it is here. What the former one built stays.
  */
 const RETRY_REV = 'sync_retry_rev';
 const RETRY_COUNT = 'sync_retry_count';
@@ -65,8 +68,9 @@ async function pullNow(services: Pick<Services, 'config' | 'db' | 'log'>, reason
     return { ok: false, error };
   };
   try {
-    noticeOtherAccount(services);
-    const since = isRepullDue(db) ? 0 : db.getSyncCursor();
+    const account = createHash('sha256').update(config.AUTH_TOKEN).digest('hex');
+    if (!db.getSetting(ACCOUNT_MARK)) db.setSetting(ACCOUNT_MARK, account);
+    const since = isEverythingDue(db, account) ? 0 : db.getSyncCursor();
     let answer: unknown;
     try {
       answer = await askSite(config, `/api/sync/pull?since=${since}&pv=1`);
@@ -80,7 +84,7 @@ async function pullNow(services: Pick<Services, 'config' | 'db' | 'log'>, reason
     }
     const notes: Note[] = [];
     // The rows and the cursor that says they are here are stored together or not at all.
-    const result = db.together(() => store(db, reason, isRecord(answer) ? answer : {}, notes));
+    const result = db.together(() => store(db, account, reason, isRecord(answer) ? answer : {}, notes));
     for (const [level, text] of notes) log[level]('sync', text);
     return result;
   } catch (error) {
@@ -94,12 +98,13 @@ type Note = ['log' | 'warn', string];
 
 function store(
   db: Services['db'],
+  account: string,
   reason: string,
   answer: Readonly<Record<string, unknown>>,
   notes: Note[],
 ): PullResult {
   const counts = db.applySyncPull(answer, (message) => notes.push(['warn', message]));
-  if (isRepullDue(db)) {
+  if (isEverythingDue(db, account)) {
     // It brings sets that were deleted long ago, too: their Minecraft worlds must not be cleared away in bulk.
     delete counts.deletedSetLocalIds;
     db.setSetting(REPULL_DONE, '1');
@@ -107,6 +112,10 @@ function store(
   }
   const result: PullResult = { ok: true, changed: changesIn(counts), counts };
   if (answer.cursor != null) {
+    if (isOtherAccount(db, account)) {
+      clearHold(db);
+      db.setSetting(ACCOUNT_MARK, account);
+    }
     db.setSyncCursor(nextCursor(db, reason, answer.cursor, counts.retryFromRev, notes));
     result.cursor = db.getSyncCursor();
   }
@@ -166,6 +175,14 @@ function clearHold(db: Services['db']) {
   db.setSetting(RETRY_COUNT, '0');
 }
 
+function isEverythingDue(db: Services['db'], account: string): boolean {
+  return isRepullDue(db) || isOtherAccount(db, account);
+}
+
+function isOtherAccount(db: Services['db'], account: string): boolean {
+  return db.getSetting(ACCOUNT_MARK) !== account;
+}
+
 function isRepullDue(db: Services['db']): boolean {
   return db.getSetting(REPULL_DONE) !== '1';
 }
@@ -178,22 +195,4 @@ function countFailedRepull({ db, log }: Pick<Services, 'db' | 'log'>) {
   if (failures < TRIES) return;
   db.setSetting(REPULL_DONE, '1');
   log.warn('sync', '取り込み直し（ギフト表に出さない）を3回失敗したため諦めた');
-}
-
-/**
- * The cursor counts the changes of one account. Another member who signs in on this machine would never get what is
- * older, so everything is asked for once more. What the former one built stays.
- */
-function noticeOtherAccount({ config, db }: Pick<Services, 'config' | 'db'>) {
-  const mark = createHash('sha256').update(config.AUTH_TOKEN).digest('hex');
-  const stored = db.getSetting(ACCOUNT_MARK);
-  if (stored === mark) return;
-  db.together(() => {
-    if (stored) {
-      clearHold(db);
-      db.setSetting(REPULL_DONE, '');
-      db.setSetting(REPULL_FAILURES, '0');
-    }
-    db.setSetting(ACCOUNT_MARK, mark);
-  });
 }
