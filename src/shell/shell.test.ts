@@ -124,6 +124,18 @@ test('each account gets a server of its own, and the worlds are saved before it 
   expect(events()).toEqual(['started a b+c', 'worlds saved', 'started third', 'worlds saved', 'started signed out']);
 });
 
+test('until the next server answers, the window keeps its page', async () => {
+  shell.start([]);
+  await pageShown(1);
+  fault('never ready');
+  await tellShell({ type: 'logout' });
+  await vi.waitFor(() => expect(events()).toHaveLength(3), 15_000);
+  for (let failures = 0; failures < 7; failures++) expect(window?.onLoadFailed('ConnectionRefused')).toBe(true);
+  process.kill(await vi.waitFor(() => ask('/'), 15_000), 'SIGKILL');
+  await vi.waitFor(() => expect(existsSync(file('last-crash.json'))).toBe(true));
+  for (let failures = 0; failures < 6; failures++) expect(window?.onLoadFailed('ConnectionRefused')).toBe(failures < 5);
+});
+
 test('a closed window ends the program when the worlds are saved; a sign-in at that time waits for the next start', async () => {
   shell.start([]);
   await pageShown(1);

@@ -79,16 +79,19 @@ export function createShell(options: ShellOptions): Shell {
   });
   /** The server that was started last, also when it has gone. */
   let serverProcess: ServerChild | null = null;
+  /** The running server is being ended, to make room for the next. */
+  let isStopping = false;
+  /** From then on until the next one answers or has failed. */
   let isRestarting = false;
   let isQuitting = false;
 
   /** Starts a server for the account in the token file, once the running one has ended. */
   async function startServer() {
     // A replacement under way reads the token file at its end, and so takes this account too.
-    if (isRestarting || isQuitting) return;
-    isRestarting = true;
+    if (isStopping || isQuitting) return;
+    isStopping = isRestarting = true;
     await serverProcess?.stop();
-    isRestarting = false;
+    isStopping = false;
     if (isQuitting) return;
 
     const child = startServerChild({
@@ -102,13 +105,16 @@ export function createShell(options: ShellOptions): Shell {
         onMessage(child, message);
       },
       onLost(code, signal) {
+        isRestarting = false;
         if (code !== 0) noteCrash(code, signal);
         quitUnseen();
       },
     });
     serverProcess = child;
     const notReady = setTimeout(() => {
-      if (!child.isOver) quitUnseen();
+      if (child.isOver) return;
+      isRestarting = false;
+      quitUnseen();
     }, limits.readyMs);
   }
 
@@ -128,6 +134,7 @@ export function createShell(options: ShellOptions): Shell {
   async function onReady(child: ServerChild) {
     const answers = await waitForServer(serverUrl, limits.answerRetries);
     if (child.isOver) return;
+    isRestarting = false;
     if (answers) mainWindow.show();
     else quitWithoutServer();
   }
