@@ -94,6 +94,11 @@ test.each([
     { gift: { name: '' }, giftName: 'Rose', giftId: '' },
     { giftName: '', giftId: null },
   ],
+  // Without its kind each event of a streak would count on its own.
+  [
+    { giftId: '5655', extendedGiftInfo: { type: 1, diamond_count: 1 } },
+    { giftType: 1, diamondCount: 1 },
+  ],
   [
     { giftId: 0, diamondCount: 'x' },
     { giftId: null, diamondCount: 0 },

@@ -71,7 +71,7 @@ export function pickGift(event: unknown): LiveGift {
   return {
     name: filledText(gift.name ?? data.giftName),
     id: filledText(gift.id ?? data.giftId),
-    type: gift.type ?? data.giftType,
+    type: gift.type ?? listed.type ?? data.giftType,
     diamond: numberOr(gift.diamondCount ?? listed.diamond_count ?? data.diamondCount, 0),
     img:
       pickImageUrl(listed.image) ||

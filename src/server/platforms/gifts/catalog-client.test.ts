@@ -69,7 +69,8 @@ test('an answer that is no catalogue changes nothing', async () => {
     ['cut', 'network'],
     [{ status: 200, html: 'Sign in to this Wi-Fi' }, 'bad-response'],
     [{ status: 200, json: { version: 9, gifts: null } }, 'bad-response'],
-    [{ status: 200, json: { gifts: {} } }, 'bad-response'],
+    [{ status: 200, json: { version: 9, gifts: {} } }, 'bad-response'],
+    [{ status: 200, json: { gifts: { 1: {} } } }, 'bad-response'],
   ];
   for (const [answer, error] of cases) {
     site.answer('/api/catalog', answer);

@@ -63,8 +63,7 @@ export function createCatalogClient(services: Pick<Services, 'config' | 'log'>):
 
   function readSeed(): MasterCatalog | null {
     try {
-      const shipped = parseCatalog(readFileSync(join(PROGRAM_DIR, 'resources', 'catalog-seed.json'), 'utf8'));
-      return shipped && Object.keys(shipped.gifts).length > 0 ? shipped : null;
+      return parseCatalog(readFileSync(join(PROGRAM_DIR, 'resources', 'catalog-seed.json'), 'utf8'));
     } catch {
       return null;
     }
@@ -89,7 +88,7 @@ export function createCatalogClient(services: Pick<Services, 'config' | 'log'>):
       log.log('catalog', `取得失敗(${reason}): ${errorText(error)}`);
       return { ok: false, error: error instanceof HttpRefusal ? `http-${error.status}` : 'network' };
     }
-    if (!isRecord(answer) || (answer.upToDate !== true && (answer.version == null || !isRecord(answer.gifts)))) {
+    if (!isRecord(answer) || (answer.upToDate !== true && (answer.version == null || !hasGifts(answer)))) {
       log.log('catalog', `取得(${reason}): 想定外の応答形式のため無視`);
       return { ok: false, error: 'bad-response' };
     }
@@ -138,10 +137,15 @@ export function createCatalogClient(services: Pick<Services, 'config' | 'log'>):
 function parseCatalog(text: string): MasterCatalog | null {
   try {
     const content: unknown = JSON.parse(text);
-    return isRecord(content) ? catalogOf(content) : null;
+    return isRecord(content) && hasGifts(content) ? catalogOf(content) : null;
   } catch {
     return null;
   }
+}
+
+/** With an empty list nobody could choose a gift any more. */
+function hasGifts({ gifts }: Readonly<Record<string, unknown>>): boolean {
+  return Object.keys(asRecord(gifts)).length > 0;
 }
 
 function catalogOf(content: Readonly<Record<string, unknown>>): MasterCatalog {

@@ -24,6 +24,7 @@ test("Kick's gifts come from the member site, with pictures that we have", async
 
 test.each<[string, Answer | null, string, string]>([
   ['is of another platform', { status: 200, json: { gifts: [{}], count: 1 } }, 'test-token', 'ログインし直すと'],
+  ['is empty', { status: 200, json: { platform: 'kick', gifts: [] } }, 'test-token', 'ログインし直すと'],
   ['is refused', null, '', '通信を確認して'],
   ['breaks off', 'cut', 'test-token', '通信を確認して'],
 ])('when the list %s, the streamer reads what to do', async (_case, how, token, advice) => {

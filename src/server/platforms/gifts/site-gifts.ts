@@ -1,4 +1,4 @@
-import { asRecord } from '../../../rules/values.ts';
+import { asList, asRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
@@ -11,10 +11,10 @@ export async function fetchSiteGifts({ config, log }: Pick<Services, 'config' | 
   };
   try {
     const answer = asRecord(await askSite(config, `/api/gifts?platform=${platform}`));
-    if (answer.platform === platform) return answer;
+    if (answer.platform === platform && asList(answer.gifts).length > 0) return answer;
     // An older site gives TikTok's gifts to whoever asks.
     return failed(
-      'the member site has another list',
+      'the member site has another list, or an empty one',
       'このサイトのギフト一覧を使えません（ログインし直すと直ることがあります）',
     );
   } catch (error) {

@@ -1,4 +1,4 @@
-import { asRecord, isRecord } from '../../../rules/values.ts';
+import { asList, asRecord, isRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
@@ -45,8 +45,8 @@ export function createYouTubeGifts(services: Pick<Services, 'config' | 'log'>): 
     if (!config.AUTH_TOKEN) return;
     if (reason !== 'force' && Date.now() - _ytCatalog.at < YT_CATALOG_TTL_MS) return;
     try {
-      const { gifts } = asRecord(await askSite(config, '/api/youtube/catalog'));
-      if (!Array.isArray(gifts)) return;
+      const gifts = asList(asRecord(await askSite(config, '/api/youtube/catalog')).gifts);
+      if (gifts.length === 0) return;
       _ytCatalog = { gifts, at: Date.now() };
       note(`YouTubeの名簿を取得: ${gifts.length}種 (${reason})`);
     } catch (error) {
