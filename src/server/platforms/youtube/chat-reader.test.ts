@@ -160,6 +160,25 @@ test('likes count by how many there are more, and their failures never stop the 
   expect(pages()).toBe(3);
 });
 
+test('an answer that says the chat is over ends nothing while the same video is on air', async () => {
+  await reader.connect();
+  const looks = () => youtube.requests.filter(({ path }) => path.endsWith('/live')).length;
+  const before = looks();
+  youtube.faults.push(404, 403);
+  youtube.send(superChat(MIKA, '￥500'));
+  await readingsPass(4);
+  expect([events.length, looks() - before]).toEqual([1, 1]);
+  expect(callbacks.onStreamEnd).not.toHaveBeenCalled();
+
+  // A new live is another one. It shows when a minute has passed.
+  youtube.startStream();
+  await readingsPass();
+  expect(callbacks.onStreamEnd).not.toHaveBeenCalled();
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockReturnValue(now + 60_000);
+  await soon(() => expect(callbacks.onStreamEnd).toHaveBeenCalledOnce());
+});
+
 test('a channel that is not on air, or does not exist, is no live', async () => {
   youtube.live = false;
   await expect(reader.connect()).rejects.toMatchObject({ code: 'NO_LIVE' });
@@ -197,7 +216,11 @@ test('who disconnects while it connects, or while it reads, hears nothing more',
 test('a live that ends while it is being connected is told of as soon as somebody listens', async () => {
   const connection = createYouTubeConnection(youtube.profile.youtubeChannelId, { gifts: catalog });
   expect(await connection.fetchIsLive()).toBeNull();
-  youtube.faults.push(404);
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementation((address, request) => {
+    if (String(address).includes('get_live_chat')) youtube.endStream();
+    return fetch(address, request);
+  });
   await connection.connect();
   await new Promise((resolve) => connection.on('streamEnd', resolve));
   expect(await connection.fetchIsLive()).toBe(false);

@@ -5,13 +5,14 @@ import { errorText } from '../../lib/guard.ts';
 import type { GiftEvent, LiveReader } from '../live-reader.ts';
 import { NAMELESS_GIFT, toCommonEvent } from './chat-items.ts';
 import { createLikeWatcher } from './like-watcher.ts';
-import { findLiveChat, type LiveChat } from './live-chat.ts';
+import { findLiveChat, type LiveChat, type NoLive } from './live-chat.ts';
 import { type ChatItem, pollChat, type Reading } from './poll-chat.ts';
 import type { YouTubeReaderOptions } from './reader-options.ts';
 import { fetchData } from './web.ts';
 
 const WAIT_MS = 2000;
 const LEAST_WAIT_MS = 1000;
+const LOOK_EVERY_MS = 60_000;
 
 /** Reads the live chat as YouTube's own chat window does: with no key, no login and no daily limit. */
 export const chatReader: LiveReader<YouTubeReaderOptions> = {
@@ -23,6 +24,7 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
     const wait = Math.max(LEAST_WAIT_MS, numberOr(pollMs, 0) || WAIT_MS);
     const unpriced = new Set<string>();
     let chat: LiveChat;
+    let lookedAt = 0;
     const warn = (line: string) => onLog?.(`⚠️ ${line}`);
 
     async function read(signal: AbortSignal): Promise<Reading> {
@@ -32,16 +34,30 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
         answer = await fetchData('live_chat/get_live_chat', chat, { continuation }, signal);
       } catch (error) {
         const status = error instanceof HttpRefusal ? error.status : 0;
-        if (status === 404 || status === 403) return 'streamEnd';
+        if (status === 404 || status === 403) return endUnlessOnAir(signal);
         if (status !== 429) throw error;
         warn('YouTube から一時的に制限されました。少し間隔を空けて続けます。');
         return { pause: 4 * wait };
       }
       const { liveChatContinuation: news } = asRecord(asRecord(JSON.parse(answer)).continuationContents);
-      if (!isRecord(news)) return 'streamEnd';
+      if (!isRecord(news)) return endUnlessOnAir(signal);
       chat.continuation = nextPlace(news.continuations) || continuation;
       const items = asList(news.actions).flatMap((action) => asRecord(asRecord(action).addChatItemAction).item ?? []);
       return { items: items.map(chatItem), pause: wait };
+    }
+
+    /** The chat says that it is over. One odd answer says so too, in mid-live. */
+    async function endUnlessOnAir(signal: AbortSignal): Promise<Reading> {
+      if (Date.now() - lookedAt >= LOOK_EVERY_MS) {
+        lookedAt = Date.now();
+        const found = await findLiveChat(target, videoIdHint, signal).catch(({ cause }: NoLive) => {
+          // Nobody knows: it reads on and looks again later.
+          if (cause) throw cause;
+        });
+        if (found?.videoId !== chat.videoId) return 'streamEnd';
+        chat = found;
+      }
+      return { pause: wait };
     }
 
     const chatItem = (item: unknown): ChatItem => ({

@@ -29,8 +29,8 @@ export async function findLiveChat(target: string, videoIdHint: string, signal: 
       const chat = await openChat(page, signal);
       if (chat) return chat;
     } catch (error) {
-      // A refusal is an answer too: there is no such page.
-      if (!(error instanceof HttpRefusal)) failure = error;
+      // This is an answer too: there is no such page.
+      if (!(error instanceof HttpRefusal && error.status === 404)) failure = error;
     }
   }
   throw new NoLive(failure);
