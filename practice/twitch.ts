@@ -91,6 +91,7 @@ export async function startPracticeTwitch(): Promise<PracticeTwitch> {
       socket.end(`:${SERVER} NOTICE * :Login authentication failed\r\n`);
     } else if (line === `JOIN #${CHANNEL}`) {
       readers.add(socket);
+      socket.write(`:reader!reader@reader.${SERVER} JOIN #${CHANNEL}\r\n`);
       socket.write(`:${SERVER} 366 reader #${CHANNEL} :End of /NAMES list\r\n`);
     }
   }

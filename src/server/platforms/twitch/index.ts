@@ -2,21 +2,45 @@ import type { LiveConnection } from '../live-connection.ts';
 import { connectionOver } from '../reader-connection.ts';
 import { ANON_REJECTED, connect, type TwitchReader } from './irc-reader.ts';
 
-/** `channel`: its login name. Whether it is live, and whether it exists at all, chat doesn't tell. */
+const JOIN_LIMIT_MS = 15_000;
+
+const REJECTED = 'Twitch がログインなしの接続を受け付けませんでした。時間を置いて、もう一度お試しください';
+const SILENT = 'Twitch から応答がありません。チャンネル名と通信の状態を確かめて、もう一度お試しください';
+
+/** `channel`: its login name. Whether it is live chat doesn't tell. Into one that doesn't exist nobody is let. */
 export function createTwitchConnection(channel: string, { onLog }: { onLog(line: string): void }): LiveConnection {
-  return connectionOver('twitch-adapter', ({ onEvent, onStreamEnd, onDisconnected }) => {
+  return connectionOver('twitch-adapter', ({ onEvent, onDisconnected }) => {
     let reader: TwitchReader | undefined;
+    const joined = Promise.withResolvers<void>();
+
+    /** Before the join it is the connect that fails, and nobody hears of the rest. */
+    function lost(reason: string, cause?: object) {
+      joined.reject(new Error(reason, { cause }));
+      onDisconnected();
+    }
+
     return {
       async connect() {
-        reader = connect(channel, {
-          log: onLog,
-          onEvent,
-          // Whom Twitch refuses, it refuses again: there is no point in a reconnect.
-          onError: ({ message }) => (message === ANON_REJECTED ? onStreamEnd() : onDisconnected()),
-          onClose: onDisconnected,
-        });
+        const timer = setTimeout(function giveUp() {
+          lost(SILENT, { code: 'ETIMEDOUT' });
+        }, JOIN_LIMIT_MS);
+        try {
+          reader = connect(channel, {
+            log: onLog,
+            onJoin: joined.resolve,
+            onEvent,
+            onError: (error) => lost(error.message === ANON_REJECTED ? REJECTED : SILENT, error),
+            onClose: () => lost(SILENT),
+          });
+          await joined.promise;
+        } finally {
+          clearTimeout(timer);
+        }
       },
-      disconnect: () => reader?.disconnect(),
+      disconnect() {
+        joined.resolve();
+        reader?.disconnect();
+      },
       getRoomId: () => '',
       getVideoId: () => '',
     };

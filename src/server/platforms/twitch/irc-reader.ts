@@ -4,6 +4,8 @@ import type { LiveEvent } from '../live-reader.ts';
 import { eventsOf, parseLine, SERVER_NAME } from './messages.ts';
 
 export interface TwitchCallbacks {
+  /** The server has let us into a channel. Events begin one turn of the event loop later. */
+  onJoin(): void;
   onEvent(event: LiveEvent): void;
   onError(error: Error): void;
   /** The line has closed, with or without an error before. The reader doesn't open another. */
@@ -35,7 +37,7 @@ export const ANON_REJECTED = 'TWITCH_ANON_REJECTED';
  */
 export function connect(
   channels: string | readonly string[],
-  { onEvent, onError, onClose, log }: TwitchCallbacks,
+  { onJoin, onEvent, onError, onClose, log }: TwitchCallbacks,
 ): TwitchReader {
   const names = [channels]
     .flat()
@@ -48,9 +50,25 @@ export function connect(
   const nick = `justinfan${10_000 + Math.floor(Math.random() * 89_999)}`;
   const socket = net.connect({ host: HOST, port: PORT }).setEncoding('utf8').setKeepAlive(true, KEEP_ALIVE_MS);
   let isClosed = false;
+  let isIn = false;
   let unfinished = '';
 
   const send = (...lines: string[]) => socket.write(lines.map((line) => `${line}\r\n`).join(''));
+
+  function readAll(lines: string[]) {
+    for (let line = lines.shift(); line !== undefined && !isClosed; line = lines.shift()) {
+      const wasIn = isIn;
+      read(line);
+      if (isIn === wasIn) continue;
+      // Whoever has waited for this isn't listening yet.
+      socket.pause();
+      setImmediate(() => {
+        readAll(lines);
+        socket.resume();
+      });
+      return;
+    }
+  }
 
   function read(line: string) {
     if (line.startsWith('PING')) {
@@ -61,6 +79,10 @@ export function connect(
     if (parsed.command === 'NOTICE' && /Login authentication failed|Improperly formatted auth/i.test(parsed.params)) {
       log(`[twitch] ★匿名接続を拒否された（justinfan が塞がれた可能性）: ${parsed.params}`);
       onError(new Error(ANON_REJECTED));
+    }
+    if (parsed.command === 'JOIN' && !isIn) {
+      isIn = true;
+      onJoin();
     }
     for (const event of eventsOf(parsed)) {
       try {
@@ -79,7 +101,7 @@ export function connect(
   socket.on('data', (text: string) => {
     const lines = (unfinished + text).split('\r\n');
     unfinished = lines.pop() ?? '';
-    for (const line of lines) if (!isClosed) read(line);
+    readAll(lines);
   });
   socket.on('error', (error) => {
     if (!isClosed) onError(error);
