@@ -8,7 +8,7 @@ import type { LocalOverlayPayload } from '../src/rules/overlay/overlay-payload.t
 import { fillOverlayPage, overlayPageFile } from '../src/server/overlay/overlay-page.ts';
 
 const ROOT = join(import.meta.dirname, '..');
-/** In the address of the streamer's overlays. Always the same, so that it can stay in the streaming software. */
+/** Stands in the address of the streamer's overlays. */
 const TOKEN = 'practice-overlays';
 
 /**

@@ -41,4 +41,5 @@ await runProgram({
 // A second start ends before this.
 console.log('練習配信: TikTok ID「practice」で接続');
 console.log(`終了: Ctrl+C　ログアウト後にもう一度ログイン: ${site.url}/auth/app`);
+console.log(`スマホ: ${site.url}/phone　サイトのオーバーレイ: ${site.url}/o/practice-overlays`);
 if (downloads) void startGame(serverUrl);
