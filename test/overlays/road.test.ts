@@ -55,7 +55,8 @@ afterAll(async () => {
 });
 
 /** A page of the server. Its clock runs as usual, and can be turned on. */
-const open = (address: string) => overlays.open(server.url + address, { before: (page) => page.clock.install() });
+const open = (address: string) =>
+  overlays.open(new URL(address, server.url).href, { before: (page) => page.clock.install() });
 
 /** Runs a rule by hand. */
 function run(name: string) {
@@ -95,6 +96,21 @@ test('a gift moves the ranking, counts up the smart bar and lights the band of i
   await bar.locator('#v-coins', { hasText: /^1$/ }).waitFor();
   await ranking.locator('.rank-1', { hasText: viewer }).locator('.coin', { hasText: /1$/ }).waitFor();
   await vi.waitFor(() => expect(given()).toEqual({ Rose: 1, 'Finger Heart': 0 }), 5000);
+});
+
+test('the overlays on the member site show the same gift within a second', async () => {
+  const address = `${site.url}/o/practice-overlays`;
+  const [list, ranking, bar] = await Promise.all([
+    open(address),
+    open(`${address}?view=ranking`),
+    open(`${address}?view=smart-bar`),
+  ]);
+  await list.waitForLoadState('networkidle');
+  const coins = Number(await bar.locator('#v-coins', { hasText: /^[0-9]+$/ }).textContent());
+  await own.ask('control/test-send', { kind: 'gift', setId: 1 });
+  await list.locator('.qvr-gf-t', { hasText: '焼き鳥の差し入れ' }).waitFor({ timeout: 1000 });
+  await bar.locator('#v-coins', { hasText: new RegExp(`^${coins + 1}$`) }).waitFor({ timeout: 3000 });
+  await ranking.locator('.rank-1').waitFor();
 });
 
 test('a roulette lands on the winner, whose rule runs once however many pages show it', async () => {
