@@ -25,6 +25,12 @@ import { fillOverlayPage, overlayPageFile } from '../src/server/overlay/overlay-
 import { SAMPLE_ITEM_KEYS, SAMPLE_ROULETTE, sampleActions, sampleViewers } from './overlays/samples.ts';
 
 const ROOT = join(import.meta.dirname, '..');
+/** The scripts with which other hosts draw what our own pages show. */
+const CORES: Record<string, string[]> = {
+  'gift-list': ['overlay', 'roulette'],
+  ranking: ['ranking'],
+  'smart-bar': ['smartbar'],
+};
 
 export interface OverlayPractice {
   url: string;
@@ -162,16 +168,20 @@ export async function startOverlayPractice(port = 0): Promise<OverlayPractice> {
   app.get('/overlay', ({ query }, res) => {
     const html = readFileSync(join(ROOT, 'views', overlayPageFile(query.view)), 'utf8');
     const boot = payload();
-    const globals =
-      query.view === 'ranking' ? { __RANK_SETTINGS: boot.rankingSettings.gift } : { __OVERLAY_BOOT: boot };
+    const globals = {
+      __OVERLAY_BOOT: boot,
+      ...(query.view === 'ranking' && { __RANK_SETTINGS: boot.rankingSettings.gift }),
+    };
     res.send(withTime(fillOverlayPage(html, globals, {})));
   });
 
-  /** As another host has it: its elements and our scripts, and nothing else that our own pages bring. */
+  /** As another host has it: its elements and our cores, and nothing else that our own pages bring. */
   app.get('/bare', ({ query }, res) => {
     const html = readFileSync(join(ROOT, 'views', overlayPageFile(query.view)), 'utf8');
-    const elements = html.replace(/<script>[\s\S]*?<\/script>/g, '');
-    res.send(withTime(elements.replace('</body>', () => `${page('bare-host.html')}</body>`)));
+    const ofHost = html.replace(/<script src="\/([\w-]+)-page\.js"><\/script>/, (_, overlay) =>
+      (CORES[overlay] ?? []).map((core) => `<script src="/${core}-core.js"></script>`).join(''),
+    );
+    res.send(withTime(ofHost.replace('</body>', () => `${page('bare-host.html')}</body>`)));
   });
 
   function withTime(html: string): string {

@@ -13,7 +13,8 @@ test('other hosts find the scripts by name, and old engines can run them', async
     `${name}-core.js`,
     `${name}-core.css`,
   ]);
-  const texts = [...cores, 'sample-people.js'].map(
+  const pages = ['gift-list', 'ranking', 'smart-bar'].map((name) => `${name}-page.js`);
+  const texts = [...cores, ...pages, 'sample-people.js'].map(
     (name) => [name, new TextDecoder().decode(files.get(name))] as const,
   );
   for (const [name, text] of texts) {

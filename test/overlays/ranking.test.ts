@@ -4,7 +4,12 @@ import { inPage, useOverlays } from './browser.ts';
 
 const overlays = useOverlays();
 
-const ranking = (address = '') => overlays.open(`/overlay?view=ranking${address}`, { still: true });
+/** A ranking without the viewers that its page brings. */
+async function ranking(address = '') {
+  const page = await overlays.open(`/overlay?view=ranking${address}`, { still: true });
+  await inPage(page, 'RankingCore.clearDisplay()');
+  return page;
+}
 const draw = (page: Page, settings: object, viewerStats?: unknown) =>
   inPage(page, 'void RankingCore.render(data)', { settings: { rankLayout: 'list', ...settings }, viewerStats });
 const texts = (page: Page, selector: string) =>

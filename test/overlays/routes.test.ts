@@ -55,7 +55,7 @@ test('the page brings its first data, whatever its texts hold, and asks for file
   const page = await (await ask('/overlay')).text();
   const [, boot = ''] = /<script>window\.__OVERLAY_BOOT = (.*?);<\/script>/.exec(page) ?? [];
   expect(JSON.parse(boot).actions.map((action: { name: string }) => action.name)).toEqual(shown);
-  expect(page).toMatch(/src="\/overlay-core\.js\?v=\w+"/);
+  expect(page).toMatch(/src="\/gift-list-page\.js\?v=\w+"/);
   const ranking = await (await ask('/overlay?view=ranking&metric=like')).text();
   expect(ranking).toMatch(/window\.__RANK_SETTINGS = {"rankEnabled":true,"rankTitle":"いいね職人"/);
 });
@@ -92,7 +92,7 @@ test('damaged settings cost the looks, not the overlay', async () => {
   const { settings, actions } = await data();
   expect(settings.itemsPerRow).toBe(9);
   expect(actions).not.toEqual([]);
-  for (const view of ['', 'smart-bar']) {
+  for (const view of ['', 'smart-bar', 'ranking']) {
     expect(await (await ask(`/overlay?view=${view}`)).text()).toContain('window.__OVERLAY_BOOT = {');
   }
   expect(await (await ask('/overlay?view=ranking')).text()).toContain('"rankCount":6');

@@ -55,6 +55,19 @@ export interface RouletteBoard {
   items: Pick<RouletteItem, 'name' | 'image'>[];
 }
 
+/** A roulette's light is to run over the gift list: the event "roulette:spin". */
+export interface RouletteSpin {
+  spinId: string;
+  rouletteId: number;
+  /** The winner, drawn already: a gift's name or the key of an item. */
+  resultGiftName: string;
+  /** All that could have won. */
+  eligible: string[];
+  seconds: number;
+  /** No viewer's doing. */
+  test?: true;
+}
+
 /** The live numbers by name; games and their plugins add their own. */
 export type MetricsSnapshot = Readonly<Record<string, number | null>> & {
   readonly 'tiktok.uptimeSec': number;

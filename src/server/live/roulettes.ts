@@ -11,6 +11,7 @@ import {
   rouletteSeconds,
   type TriggerData,
 } from '../../rules/matching/trigger-match.ts';
+import type { RouletteSpin } from '../../rules/overlay/overlay-payload.ts';
 import type { Roulette } from '../../rules/records.ts';
 import { reachesMinecraft } from '../../rules/steps.ts';
 import { asRecord, clamp, numberOr } from '../../rules/values.ts';
@@ -105,7 +106,14 @@ export function createRoulettes(
     const timer = setTimeout(() => fireRouletteSpin(spinId, 'timer'), seconds * 1000 + ROULETTE_GRACE_MS);
     pendingSpins.set(spinId, { spin, timer });
 
-    const message = { spinId, rouletteId: roulette.id, resultGiftName: result, eligible, seconds, ...testMark(test) };
+    const message: RouletteSpin = {
+      spinId,
+      rouletteId: roulette.id,
+      resultGiftName: result,
+      eligible,
+      seconds,
+      ...testMark(test),
+    };
     guard(services.log, 'roulette', () => services.realtime.send(`streamer:${room}`, 'roulette:spin', message));
     guard(services.log, 'roulette', () => services.relay.relayEvent('roulette:spin', message));
     emitRouletteSfx(room, 'spin', { seconds, ...testMark(test) });

@@ -30,9 +30,10 @@ export function mountOverlays(
   /** With it the page is complete at once. Without it the page waits for the first push. */
   function firstData(view: unknown, metric: unknown): Record<string, unknown> {
     try {
-      return view === 'ranking'
-        ? { __RANK_SETTINGS: services.rankings.accountFlatRank(metricOf(metric)) }
-        : { __OVERLAY_BOOT: services.overlayPush.buildLocalOverlayPayload() };
+      return {
+        __OVERLAY_BOOT: services.overlayPush.buildLocalOverlayPayload(),
+        ...(view === 'ranking' && { __RANK_SETTINGS: services.rankings.accountFlatRank(metricOf(metric)) }),
+      };
     } catch (error) {
       console.error('[overlay-boot] 初期payload生成に失敗:', errorText(error));
       return {};

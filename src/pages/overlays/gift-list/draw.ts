@@ -23,14 +23,17 @@ import { state } from './state.ts';
 
 const VALID_TRANSITIONS = ['slide', 'fade', 'none', 'slide-up', 'zoom', 'flip', 'slide-fade'];
 
-/** All that the list on show was made from. A list that is drawn anew each moment never gets to its next page. */
+/** The drawing on show. A list that is drawn anew each moment never gets to its next page. */
 let onShow = '';
 let isBoardOnShow = false;
 let hiddenTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Draws what the server or a host has sent. While a roulette spins, the list waits and only the multiplier follows. */
+/**
+ * Draws what the server or a host has sent, as often as they like: what is on show already stays as it is. While a
+ * roulette spins or shows its board, the list waits and only the multiplier follows.
+ */
 export function render(data: GiftListData): void {
-  if (isSpinning()) state.pendingData = data;
+  if (isSpinning() || (isBoardOnShow && data.__rouletteBoard == null)) state.pendingData = data;
   else drawList(data);
   // The board of a roulette is a copy of older data.
   if (data.__rouletteBoard == null) applyMultiplier(data.giftMultiplier);
@@ -44,13 +47,15 @@ export function isSpinning(): boolean {
 /** The list alone: the multiplier may have changed since the data came. */
 export function drawList(data: GiftListData): void {
   const board = data.__rouletteBoard ?? null;
-  state.pendingData = null;
-  if (board === null) state.baseData = data;
   state.lastData = data;
+  if (board === null) {
+    state.baseData = data;
+    state.pendingData = null;
+  }
   const settings = settingsInForce();
   applySettings(settings);
 
-  const drawing = JSON.stringify([settings, data.settings?.rouletteItems, data.actions, board]);
+  const drawing = drawingOf(data, settings);
   if (drawing === onShow) {
     postPageInfo();
     return;
@@ -67,10 +72,16 @@ export function drawList(data: GiftListData): void {
   isBoardOnShow = board !== null;
 }
 
+/**
+ * All that the list is made from, as a text, for hosts may change one object in place. The live's numbers, which change
+ * all the time, are no part of it.
+ */
+function drawingOf({ settings: own, actions, __rouletteBoard: board }: GiftListData, settings: Settings): string {
+  return JSON.stringify([settings, own?.rouletteItems, actions, board]);
+}
+
 export function resumeAuto(): void {
-  // What was read during a spin isn't drawn yet.
-  const list = state.lastData?.__rouletteBoard == null ? state.lastData : state.baseData;
-  const next = state.pendingData ?? (isBoardOnShow ? list : null);
+  const next = state.pendingData ?? (isBoardOnShow ? state.baseData : null);
   if (next) drawList(next);
   endPause();
 }

@@ -1,28 +1,15 @@
 import { dataAddress } from '../shared/address.ts';
 import { onFrameMessage } from '../shared/frame-messages.ts';
-import type { GiftListData } from '../shared/page-faces.ts';
 import { ask } from '../shared/poll.ts';
 import { drawList, isSpinning, render } from './draw.ts';
 import { applySettings } from './look.ts';
 import { applyMultiplier } from './multiplier.ts';
 import { state } from './state.ts';
 
-/** What the last answer that was drawn had in it. */
-let lastRenderSig = '';
-
-/** Reads the data, and draws it when the list has changed. Never throws. */
+/** Reads the data and draws it. Never throws. */
 export async function poll(): Promise<void> {
   const answer = await ask(dataAddress());
-  if (answer.kind !== 'data') return;
-  const data = answer.data as GiftListData;
-  state.lastData = data;
-  applyMultiplier(data.giftMultiplier);
-  if (isSpinning()) return;
-  const { settings, actions } = data;
-  const signature = JSON.stringify({ settings, actions });
-  if (signature === lastRenderSig) return;
-  lastRenderSig = signature;
-  render(data);
+  if (answer.kind === 'data') render(answer.data);
 }
 
 /** The editor shows unsaved looks, new rules and the multiplier in the pages that it frames. */

@@ -78,7 +78,9 @@ function renderMultText(): void {
   if (!elements || !shown) return;
   const left = Math.max(0, Math.round((shown.untilTs - Date.now()) / 1000));
   const time = `${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`;
-  elements.text.textContent = `★ ギフト ×${shown.factor}倍 中 ★ 残り ${time} ★`;
+  const words = `★ ギフト ×${shown.factor}倍 中 ★ 残り ${time} ★`;
+  // Every push comes by here.
+  if (elements.text.textContent !== words) elements.text.textContent = words;
 }
 
 /** The band hangs under the list. Where the page ends there, it lies over the list and comes and goes. */

@@ -8,9 +8,6 @@ import { animateTurn, endTurn } from './turn.ts';
 /** Just longer than the slide in the style sheet. */
 const SLIDE_MS = 520;
 
-// Hosts set these before the script loads.
-const { onPageInfo, onRemeasure } = window;
-
 let pageTimer: ReturnType<typeof setInterval> | undefined;
 let snapTimer: ReturnType<typeof setTimeout> | undefined;
 /** A roulette turns the pages. */
@@ -116,11 +113,11 @@ export function endPause(): void {
 }
 
 export function postPageInfo(): void {
-  tell(() => onPageInfo?.(state.curPage + 1, state.curTotal));
+  tell(() => state.host.onPageInfo?.(state.curPage + 1, state.curTotal));
 }
 
 export function postRemeasure(): void {
-  tell(() => onRemeasure?.());
+  tell(() => state.host.onRemeasure?.());
 }
 
 /** A host's mistake must not stop the list. */

@@ -9,13 +9,22 @@ export interface FlagPage {
   count: number;
 }
 
+/** What the page around the list wants to know. */
+export interface Host {
+  /** The list shows this page, counted from 1. */
+  onPageInfo?: ((current: number, total: number) => void) | undefined;
+  /** Late pictures have changed the list's height. */
+  onRemeasure?: (() => void) | undefined;
+}
+
 /** What the parts of the gift list know of each other. There is one list in a page, and it lives as long as the page. */
 export const state = {
-  /** Drawn last, or read last. */
+  host: {} as Host,
+  /** Drawn last. */
   lastData: null as GiftListData | null,
   /** The last data that was no board of a roulette. */
   baseData: null as GiftListData | null,
-  /** The newest data that came while a roulette was spinning. */
+  /** The newest data that came while a roulette had the list. */
   pendingData: null as GiftListData | null,
   /** What the editor shows but has not saved. It goes before the settings of all data until the page is loaded anew. */
   liveSettings: null as GiftListSettings | null,

@@ -6,10 +6,10 @@ import { fitOnNextFrame, keepFitted } from './scale.ts';
 const POLL_MS = 3000;
 
 /** On stream, or in the my-screen layout. */
-export function startLive(): void {
+export function startLive(polls: boolean): void {
   // Empty ranks, until there is data.
   renderRows([]);
-  if (!window.__RANKING_NO_AUTOPOLL) {
+  if (polls) {
     poll();
     setInterval(poll, POLL_MS);
   }

@@ -5,15 +5,15 @@ import { ask } from '../shared/poll.ts';
 /** Some hosts don't have the route. */
 const DATA_GIVEUP = 2;
 
-/** Elsewhere the server pushes what is new, and what it would answer here may be another set. */
-const isPolling = window.__OVERLAY_NO_AUTOPOLL !== true;
-
 /** Refusals in a row. */
 let dataMiss = 0;
 
-/** Brings the list back in step after a spin. */
+/**
+ * Brings a list that polls back in step after a spin. Elsewhere the server pushes what is new, and what it would answer
+ * here may be another set.
+ */
 export async function fetchAndRender(): Promise<void> {
-  if (!isPolling || dataMiss >= DATA_GIVEUP) return;
+  if (window.__OVERLAY_NO_AUTOPOLL === true || dataMiss >= DATA_GIVEUP) return;
   const answer = await ask(dataAddress());
   if (answer.kind === 'data') {
     dataMiss = 0;

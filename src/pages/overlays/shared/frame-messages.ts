@@ -21,3 +21,13 @@ export function onFrameMessage(handlers: Partial<Record<FrameMessage, Handler>>)
     handler?.(data);
   });
 }
+
+/** Tells the page that frames this one, if there is one. `receiver`: the origin that may hear it. */
+export function tellParent(message: { type: string; [field: string]: unknown }, receiver: string): void {
+  if (window.parent === window) return;
+  try {
+    window.parent.postMessage(message, receiver);
+  } catch {
+    // A page without an origin can't be named as the receiver.
+  }
+}

@@ -1,3 +1,5 @@
+import { tellParent } from './frame-messages.ts';
+
 let lastWidth = 0;
 let lastHeight = 0;
 
@@ -11,10 +13,5 @@ export function reportNatural(width: number, height: number): void {
   if (!w || !h || (w === lastWidth && h === lastHeight)) return;
   lastWidth = w;
   lastHeight = h;
-  if (window.parent === window) return;
-  try {
-    window.parent.postMessage({ type: 'plumivo-natural-size', w, h }, location.origin);
-  } catch {
-    // A page without an origin can't be named as the receiver.
-  }
+  tellParent({ type: 'plumivo-natural-size', w, h }, location.origin);
 }

@@ -10,15 +10,16 @@ import type {
 } from '../../../rules/overlay/overlay-payload.ts';
 import type { OverlaySettings, RankingSettings } from '../../../rules/overlay/overlay-settings.ts';
 import type { SamplePeople } from '../../../rules/overlay/sample-people.ts';
+import type { Host } from '../gift-list/state.ts';
 
 /**
- * What the overlay pages and the scripts that draw in them are to each other. The member site has pages of its own that
- * load the same scripts, so no global, element id or hook here may change its name.
+ * What the overlays and the pages around them are to each other. The member site has pages of its own that load
+ * `*-core.js`, so no global, element id or hook here may change its name.
  *
- * A page (`views/overlay-*.html`) brings the elements, sets the flags and hooks, loads its script, draws the data that
- * the server wrote into it, and from then on hands every push of the server to the script. The scripts know nothing of
- * the connection. On the gift list's page `RouletteCore` lets its light run over the cells that `OverlayCore` has
- * drawn, and turns the pages through it.
+ * A page brings the elements (`views/overlay-*.html`) and starts its overlay (`startGiftList`, `startRanking`,
+ * `startSmartBar`), draws the data that the server wrote into it, and from then on hands every push to the overlay, which
+ * knows nothing of the connection (`*-page.ts`). On the gift list's page `RouletteCore` lets its light run over the cells
+ * that `OverlayCore` has drawn, and turns the pages through it.
  *
  * Other hosts leave members out, and may change one object in place and draw it again.
  */
@@ -34,7 +35,7 @@ declare global {
     /** The editor's translations. Overlays on stream have none. */
     QVR_I18N?: { lang: string; tr(text: string): string };
 
-    // Set by the page before its script loads.
+    // Set by the host before its script loads.
     __OVERLAY_NO_AUTOPOLL?: boolean;
     __RANKING_NO_AUTOPOLL?: boolean;
     __SMARTBAR_NO_AUTOPOLL?: boolean;
@@ -47,10 +48,8 @@ declare global {
     __RANK_SETTINGS?: RankingSettings;
     /** Another time than now, in ms, for themes with a season. */
     __QVR_THEME_NOW?: number;
-    /** The gift list shows this page, counted from 1. */
-    onPageInfo?: (current: number, total: number) => void;
-    /** Late pictures have changed the gift list's height. */
-    onRemeasure?: () => void;
+    onPageInfo?: Host['onPageInfo'];
+    onRemeasure?: Host['onRemeasure'];
   }
 }
 

@@ -1,0 +1,28 @@
+import type { io, Socket } from 'socket.io-client';
+import type { OverlayFeed, OverlayGift } from '../../../rules/overlay/overlay-feed.ts';
+import type { LocalOverlayPayload, RouletteSpin } from '../../../rules/overlay/overlay-payload.ts';
+
+declare global {
+  interface Window {
+    /** The server's own script. */
+    io?: typeof io;
+  }
+}
+
+type Pushes = {
+  /** The newest state: right after connecting, and whenever something has changed. */
+  'overlay:update': (data: LocalOverlayPayload) => void;
+  'overlay:gift': (event: OverlayGift) => void;
+  'overlay:feed': (event: OverlayFeed) => void;
+  'roulette:spin': (spin: RouletteSpin) => void;
+};
+type Reports = { 'roulette:landed': (landing: Pick<RouletteSpin, 'spinId'>) => void };
+
+/**
+ * The line over which the server pushes to this page. It begins with a websocket: a browser opens only six other
+ * connections to one host, and pictures that don't come may hold all of them for a minute. Where websockets are blocked
+ * it goes on without.
+ */
+export function connect(overlay: 'roulette' | '1'): Socket<Pushes, Reports> | undefined {
+  return window.io?.({ query: { overlay }, transports: ['websocket', 'polling'], tryAllTransports: true });
+}
