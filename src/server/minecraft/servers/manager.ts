@@ -120,6 +120,8 @@ export interface ServerNeighbours {
   waiting: Map<McServerManager, number>;
   /** The program ends: nothing starts any more. */
   isEnding: boolean;
+  /** Lets `copy` read a folder while no running game writes there. */
+  readWorld(folder: string, copy: () => Promise<void>): Promise<void>;
   /** Restarts a server when its turn comes. */
   queueRestart(server: PooledServer): void;
 }
@@ -357,7 +359,7 @@ export function createManager(
     importWorld: (source) =>
       importFiles(async (signal) => {
         await neighbours.leftovers.endLeftoverIn(serverDir, _resolveJava(), log, signal);
-        await files.importWorld(serverDir, source, log, signal);
+        await files.importWorld(serverDir, source, log, signal, (copy) => neighbours.readWorld(source, copy));
       }),
     importPlugins: (source) => importFiles((signal) => files.importPlugins(serverDir, source, log, signal)),
 

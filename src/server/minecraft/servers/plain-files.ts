@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { chmod, copyFile, mkdir, open, readdir, stat, writeFile } from 'node:fs/promises';
+import { chmod, copyFile, mkdir, open, readdir, stat, statfs, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import type { Entry, ZipFile } from 'yauzl';
@@ -12,6 +12,9 @@ interface SourceFile {
   write: ((place: string) => Promise<void>) | null;
 }
 
+/** A game holds its world by this file, and on Windows nobody else can read it then. It makes its own. */
+const LOCK = 'session.lock';
+
 /** Node works on four files at a time. One of them stays free for the live: a gift's way to the game needs it too. */
 const WRITTEN_AT_ONCE = 3;
 
@@ -20,12 +23,22 @@ export function copyFolder(source: string, target: string, signal: AbortSignal):
   return writeFiles(filesInFolder(source), target, signal);
 }
 
-/** Fails on a damaged archive and on one with paths that lead out of the folder. */
+/** Fails on a damaged archive, on one with paths that lead out of the folder, and on one that the disk can't take. */
 export async function unzip(archive: string, target: string, signal: AbortSignal): Promise<void> {
   const { openPromise, validateFileName } = await import('yauzl');
   const zip = await openPromise(archive, { autoClose: false, decodeStrings: false });
   try {
-    await writeFiles(filesInZip(zip, validateFileName), target, signal);
+    /** An archive may hold a file twice: then the later one counts. */
+    const entries = new Map<string, Entry>();
+    for await (const entry of zip.eachEntry()) {
+      const path = pathOf(entry);
+      const refusal = validateFileName(path);
+      if (refusal) throw new Error(refusal);
+      entries.set(path, entry);
+    }
+    await mkdir(target, { recursive: true });
+    await checkSpace(entries.values(), target);
+    await writeFiles(filesInZip(zip, entries, signal), target, signal);
   } finally {
     zip.close();
   }
@@ -55,6 +68,7 @@ async function writeFiles(files: AsyncIterable<SourceFile>, target: string, sign
 
 async function* filesInFolder(folder: string, below = ''): AsyncGenerator<SourceFile> {
   for (const name of await readdir(join(folder, below))) {
+    if (name === LOCK) continue;
     const path = join(below, name);
     const source = join(folder, path);
     const found = await stat(source);
@@ -73,19 +87,31 @@ async function* filesInFolder(folder: string, below = ''): AsyncGenerator<Source
   }
 }
 
-async function* filesInZip(zip: ZipFile, fault: (path: string) => string | null): AsyncGenerator<SourceFile> {
-  for await (const entry of zip.eachEntry()) {
-    const path = pathOf(entry);
-    const refusal = fault(path);
-    if (refusal) throw new Error(refusal);
-    const write = (place: string) => writeFile(place, readEntry(zip, entry, path), { flag: 'wx' });
+async function checkSpace(entries: Iterable<Entry>, folder: string) {
+  let needed = 0;
+  for (const { uncompressedSize } of entries) needed += uncompressedSize;
+  const { bavail, bsize } = await statfs(folder);
+  const missing = needed - bavail * bsize;
+  if (missing <= 0) return;
+  const gigabytes = Math.ceil(missing / 1e8) / 10;
+  throw new Error(`ディスクの空きが足りません。あと${gigabytes}GB空けてから、もう一度お試しください`);
+}
+
+async function* filesInZip(
+  zip: ZipFile,
+  entries: ReadonlyMap<string, Entry>,
+  signal: AbortSignal,
+): AsyncGenerator<SourceFile> {
+  for (const [path, entry] of entries) {
+    const write = (place: string) => writeFile(place, readEntry(zip, entry, path, signal), { flag: 'wx' });
     yield { path, write: path.endsWith('/') ? null : write };
   }
 }
 
-async function* readEntry(zip: ZipFile, entry: Entry, path: string): AsyncGenerator<Buffer> {
+async function* readEntry(zip: ZipFile, entry: Entry, path: string, signal: AbortSignal): AsyncGenerator<Buffer> {
   let sum = 0;
   for await (const piece of await zip.openReadStreamPromise(entry)) {
+    signal.throwIfAborted(); // One file may be larger than all others together.
     sum = crc32(piece, sum);
     yield piece;
   }

@@ -19,12 +19,15 @@ let host: string;
 /** Everything that the pool has told, in words. */
 let news: string[];
 let updateViaPlugins: () => Promise<void>;
+/** What the game's console is asked. */
+let asked: string[];
 
 beforeEach(() => {
   userData = testFolder();
   host = ownAddress();
   news = [];
   updateViaPlugins = async () => {};
+  asked = [];
   vi.stubEnv('RCON_HOST', host);
 });
 afterEach(async () => {
@@ -38,6 +41,12 @@ function createPool(system = processSystem): McServerPool {
     {
       config: { USER_DATA: userData, JRE_PATH: practiceJava() },
       db: { getAllActionSets: () => [] },
+      rcon: {
+        async readRconLines([command = '']: string[]) {
+          asked.push(command);
+          return { lines: [{ failed: false }] };
+        },
+      },
       serverFolders: {
         updateViaPlugins: () => updateViaPlugins(),
         prepare() {},
@@ -343,6 +352,17 @@ test('while files are exchanged, nothing else happens to the server', async () =
   expect(importEnd).toBeLessThan(news.findIndex((line) => line.includes('初期ワールドは未保存')));
   await says('1 running');
   await expect(server.importPlugins(source)).rejects.toThrow(refusal);
+});
+
+test('the world that is being played is copied while the game doesn’t save', async () => {
+  const pool = createPool();
+  const folder = makeServer(1);
+  await pool.startExclusive(1);
+  await says('1 running');
+  await pool.getManager(2).importWorld(folder);
+  expect(asked).toEqual(['save-off', 'save-all flush', 'save-on']);
+  const copy = join(setServerDir(userData, 2), 'world');
+  expect(readWorld(copy)).toEqual(readWorld(join(folder, 'world')));
 });
 
 test('a removed set and the end of the program leave nothing behind', async () => {

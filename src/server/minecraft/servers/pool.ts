@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { Services } from '../../services.ts';
+import { holdSaving } from './hold-saving.ts';
 import { createLeftovers } from './leftovers.ts';
 import {
   createManager,
@@ -9,6 +10,7 @@ import {
   type ServerEvents,
   type ServerNeighbours,
 } from './manager.ts';
+import { contains } from './server-files.ts';
 import { processSystem } from './system.ts';
 
 /**
@@ -47,7 +49,7 @@ const GRACE_MS = 10_000;
 const KILL_LIMIT_MS = 5_000;
 
 export function createMcServerPool(
-  services: Pick<Services, 'config' | 'db' | 'serverFolders'>,
+  services: Pick<Services, 'config' | 'db' | 'rcon' | 'serverFolders'>,
   system = processSystem,
 ): McServerPool {
   const { USER_DATA } = services.config;
@@ -58,6 +60,10 @@ export function createMcServerPool(
     leftovers: createLeftovers(USER_DATA, system),
     waiting: new Map(),
     isEnding: false,
+    async readWorld(folder, copy) {
+      const game = [..._managers.values()].find((server) => hasRun(server) && contains(server.serverDir, folder));
+      await (game ? holdSaving(services.rcon, copy) : copy());
+    },
     queueRestart,
   };
   /** The last job of the queue. Its name is empty when it is over. */

@@ -4,10 +4,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeOldDimensions, makeWorld, readWorld } from '../../../../practice/minecraft/world.ts';
 import { makeZip, type ZipFiles } from '../../../../practice/minecraft/zip.ts';
 import { cleanUp, testFolder } from '../../../../test/server.ts';
+import { unzip } from './plain-files.ts';
 import { importPlugins, importWorld, resetWorld, tidyServerFolder } from './server-files.ts';
 
 /** The power goes out when so many more changes have reached the disk. */
 let changesLeft = Number.POSITIVE_INFINITY;
+let freeBytes = Number.POSITIVE_INFINITY;
 /** Windows doesn't let a folder of this name be moved. */
 let held = '';
 
@@ -46,6 +48,7 @@ vi.mock('node:fs/promises', async (original) => {
   return {
     ...real,
     rm,
+    statfs: async () => ({ bavail: freeBytes, bsize: 1 }),
     async writeFile(...args: Parameters<typeof real.writeFile>) {
       spend();
       await real.writeFile(...args);
@@ -66,14 +69,17 @@ beforeEach(() => {
 });
 afterEach(async () => {
   held = '';
+  freeBytes = Number.POSITIVE_INFINITY;
   await cleanUp();
 });
 
-/** Another world, as a folder and as an archive. */
-function otherWorld(archive = 'world.zip') {
+/** Another world, as a folder and as an archive. `place`: where it lies in there. */
+function otherWorld(archive = 'world.zip', place = '') {
   const home = testFolder();
   const folder = join(home, 'other');
-  const { id } = makeWorld(folder);
+  const made = makeWorld(join(folder, place));
+  const { id } = made;
+  if (place === 'world') makeOldDimensions(join(folder, place), made);
   const paths = fs.readdirSync(folder, { recursive: true, encoding: 'utf8' });
   const files = paths.filter((path) => fs.statSync(join(folder, path)).isFile());
   const content = Object.fromEntries(files.map((path) => [path, fs.readFileSync(join(folder, path))]));
@@ -110,12 +116,14 @@ function contentOfFolder() {
 
 test('wherever the power goes out, the old world or the new one is there, and whole', async () => {
   const next = otherWorld();
+  const withNether = otherWorld('server.zip', 'world');
   const seen = new Set<string | undefined>();
   for (const [work, expected, isOnlyNether] of [
     [() => importWorld(serverDir, next.folder, log, signal), next.id],
     [() => importWorld(serverDir, next.archive, log, signal), next.id],
     [() => resetWorld(serverDir, log, signal), undefined],
     [() => importWorld(serverDir, next.folder, log, signal), next.id, true],
+    [() => importWorld(serverDir, withNether.archive, log, signal), withNether.id],
   ] as const) {
     let old: string | undefined;
     await cutPowerEverywhere(
@@ -129,13 +137,14 @@ test('wherever the power goes out, the old world or the new one is there, and wh
       (isThrough) => {
         const found = readWorld(world)?.id;
         expect(isThrough ? [expected] : [old, expected]).toContain(found);
-        expect(fs.existsSync(join(serverDir, 'world_nether'))).toBe(found === old);
+        expect(fs.existsSync(join(serverDir, 'world_nether'))).toBe(found === old || found === withNether.id);
         seen.add(found && found === old ? 'old' : found);
       },
     );
-    await contentOfFolder().toEqual(['world']);
+    const beside = expected === withNether.id ? ['world_nether', 'world_the_end'] : [];
+    await contentOfFolder().toEqual(['world', ...beside]);
   }
-  expect(seen).toEqual(new Set(['old', next.id, undefined]));
+  expect(seen).toEqual(new Set(['old', next.id, withNether.id, undefined]));
 });
 
 test('wherever the power goes out, all new plugins are there or none', async () => {
@@ -163,9 +172,21 @@ test('a new set gets its first plugins', async () => {
   expect(fs.readdirSync(join(serverDir, 'plugins'))).toEqual(['Game.jar']);
 });
 
+test('a world is found in whatever folder it was packed with', async () => {
+  for (const place of ['', 'My Castle', 'world']) {
+    const { id, folder, archive } = otherWorld('world.zip', place);
+    for (const source of [folder, archive]) {
+      fs.rmSync(serverDir, { recursive: true, force: true });
+      await importWorld(serverDir, source, log, signal);
+      expect(readWorld(world)?.id).toBe(id);
+      expect(fs.existsSync(join(serverDir, 'world_nether'))).toBe(place === 'world');
+    }
+  }
+});
+
 test('a set gets its first world again', async () => {
   makeWorld(world);
-  const first = otherWorld('reset-world.zip');
+  const first = otherWorld('reset-world.zip', 'First');
   fs.copyFileSync(first.archive, join(serverDir, 'reset-world.zip'));
   await resetWorld(serverDir, log, signal);
   expect(readWorld(world)?.id).toBe(first.id);
@@ -199,6 +220,9 @@ test('what can’t be imported changes nothing', async () => {
     [serverDir, notAWorld],
     [join(serverDir, '..', '..'), notAWorld],
     [damagedFile, 'damaged file in the archive: level.dat'],
+    [testFolder(), 'ワールドが見つかりません'],
+    [archive({ 'Music/a.mp3': '', 'My/Castle/level.dat': '' }), 'ワールドが見つかりません'],
+    [archive({ 'Castle/level.dat': '', 'Island/region/r.0.0.mca': '' }), 'ワールドがいくつも入っています'],
     [archive({ 'level.dat': '', '../level.dat': '' }), 'invalid relative path'],
     [archive({ 'level.dat': '', '..\\level.dat': '' }), 'invalid relative path'],
     [archive({ 'level.dat': '', '/tmp/level.dat': '' }), 'absolute path'],
@@ -257,4 +281,26 @@ test('Japanese names that Windows has packed arrive as they were', async () => {
   fs.writeFileSync(source, bytes);
   await importPlugins(serverDir, source, log, signal);
   expect(fs.readFileSync(join(serverDir, 'plugins', '表', '能.yml'), 'utf8')).toBe('text');
+});
+
+test('a file that an archive holds twice is the later one', async () => {
+  const source = archive({ 'a.yml': 'old', 'b.yml': 'new' });
+  fs.writeFileSync(source, fs.readFileSync(source, 'latin1').replaceAll('b.yml', 'a.yml'), 'latin1');
+  await importPlugins(serverDir, source, log, signal);
+  expect(fs.readFileSync(join(serverDir, 'plugins', 'a.yml'), 'utf8')).toBe('new');
+});
+
+test('an archive that the disk can’t take is refused at once, and a single large file can be given up', async () => {
+  const source = archive({ 'level.dat': Buffer.alloc(1_000_000) });
+  freeBytes = 999_999;
+  await expect(importWorld(serverDir, source, log, signal)).rejects.toThrow('あと0.1GB空けてから');
+  expect(fs.readdirSync(serverDir)).toEqual([]);
+  freeBytes = 1_000_000;
+  let asked = 0;
+  const givenUp = {
+    throwIfAborted() {
+      if (++asked > 5) throw new Error('given up');
+    },
+  } as AbortSignal;
+  await expect(unzip(source, serverDir, givenUp)).rejects.toThrow('given up');
 });

@@ -23,21 +23,39 @@ const WORLD = 'world';
 const DIMENSIONS = ['world_nether', 'world_the_end'];
 /** Holds the old world until the new one is in its place. */
 const OLD_WORLD = 'world-before';
+/** In there wait the new world's own folders beside it. They follow once it is in. */
+const NEW_DIMENSIONS = 'new';
 /** Complete, and being moved into the plugin folder. */
 const NEW_PLUGINS = 'plugins-to-add';
 /** Nothing in a folder of this name is of any use, nor are these files: each was to become another when it is complete. */
 const SCRAP = /^scrap-|^(?:server\.jar|new-plugin)\.tmp$/;
 
-/** Puts a folder or a zip archive in the world's place. */
-export async function importWorld(serverDir: string, source: string, log: TellLine, signal: AbortSignal) {
+/** Folders of a world by their names in the server folder: `world`, and perhaps those beside it. */
+type WorldFolders = ReadonlyMap<string, string>;
+
+/** Puts a folder or a zip archive in the world's place. `read` stands around the copying of a folder. */
+export async function importWorld(
+  serverDir: string,
+  source: string,
+  log: TellLine,
+  signal: AbortSignal,
+  read = (copy: () => Promise<void>) => copy(),
+) {
   const isFolder = statSync(checkedSource(source)).isDirectory();
   mkdirSync(serverDir, { recursive: true });
   if (isFolder ? contains(source, serverDir) : !isZip(source)) {
     throw new Error('フォルダまたは.zipファイルのパスを指定してください');
   }
-  await withScrap(serverDir, async (world) => {
-    await (isFolder ? copyFolder : unzipInTime)(source, world, signal);
-    await exchangeWorld(serverDir, world);
+  await withScrap(serverDir, async (scrap) => {
+    if (isFolder) {
+      const found = findWorld(source);
+      await read(async () => {
+        for (const [name, folder] of found) await copyFolder(folder, join(scrap, name), signal);
+      });
+    } else {
+      await unzipInTime(source, scrap, signal);
+    }
+    await exchangeWorld(serverDir, findWorld(scrap));
   });
   log(`✅ ${isFolder ? '' : 'ZIPから'}ワールドをインポートしました: ${source}`);
 }
@@ -51,10 +69,10 @@ export async function resetWorld(serverDir: string, log: TellLine, signal: Abort
       ? '初期ワールドを復元します（reset-world.zip）'
       : '初期ワールドは未保存のため、空のワールドを新規生成します',
   );
-  await withScrap(serverDir, async (world) => {
-    if (isThere) await unzipInTime(archive, world, signal);
-    else mkdirSync(world);
-    if (await exchangeWorld(serverDir, world)) log(`🗑️ ${WORLD} を削除しました`);
+  await withScrap(serverDir, async (scrap) => {
+    if (isThere) await unzipInTime(archive, scrap, signal);
+    else mkdirSync(scrap);
+    if (await exchangeWorld(serverDir, findFirstWorld(scrap))) log(`🗑️ ${WORLD} を削除しました`);
   });
   if (isThere) log(`✅ ZIPからワールドをインポートしました: ${archive}`);
 }
@@ -93,12 +111,39 @@ export async function ensureWorld(serverDir: string): Promise<void> {
     await insist(() => settleWorld(serverDir));
   } catch (error) {
     // One that has been replaced is only in the way of the next exchange.
-    if (!isExchanged(serverDir)) throw error;
+    if (!isExchanged(serverDir) || existsSync(join(serverDir, OLD_WORLD, NEW_DIMENSIONS))) throw error;
   }
 }
 
+/** The one world in a folder, or one folder further down, as archives often have it. */
+function findWorld(folder: string): WorldFolders {
+  if (isWorld(folder)) return new Map([[WORLD, folder]]);
+  const worlds = readdirSync(folder).filter((name) => isWorld(join(folder, name)));
+  if (worlds.includes(WORLD)) {
+    const beside = DIMENSIONS.filter((name) => existsSync(join(folder, name)));
+    return new Map([WORLD, ...beside].map((name) => [name, join(folder, name)]));
+  }
+  const [world, another] = worlds;
+  if (!world) throw new Error('ワールドが見つかりません。level.dat が入っているフォルダか、その.zipを選んでください');
+  if (another) throw new Error('ワールドがいくつも入っています。使うワールドを1つだけ選んでください');
+  return new Map([[WORLD, join(folder, world)]]);
+}
+
+/** Whatever a set began with, it gets again. */
+function findFirstWorld(folder: string): WorldFolders {
+  try {
+    return findWorld(folder);
+  } catch {
+    return new Map([[WORLD, folder]]);
+  }
+}
+
+function isWorld(folder: string): boolean {
+  return ['level.dat', 'region'].some((name) => existsSync(join(folder, name)));
+}
+
 /** Gives whether there was an old one. When it fails, the old one is in its place. */
-async function exchangeWorld(serverDir: string, newWorld: string): Promise<boolean> {
+async function exchangeWorld(serverDir: string, newWorld: WorldFolders): Promise<boolean> {
   const oldWorld = join(serverDir, OLD_WORLD);
   await ensureWorld(serverDir);
   mkdirSync(oldWorld);
@@ -110,12 +155,18 @@ async function exchangeWorld(serverDir: string, newWorld: string): Promise<boole
     // Where none was, an empty one tells that the rest is old.
     if (!wasThere) mkdirSync(join(oldWorld, WORLD));
     for (const name of DIMENSIONS) await insist(() => moveIfThere(join(serverDir, name), join(oldWorld, name)));
-    await insist(() => renameSync(newWorld, join(serverDir, WORLD)));
+    for (const [name, folder] of newWorld) {
+      if (name === WORLD) continue;
+      mkdirSync(join(oldWorld, NEW_DIMENSIONS), { recursive: true });
+      await insist(() => renameSync(folder, join(oldWorld, NEW_DIMENSIONS, name)));
+    }
+    await insist(() => renameSync(newWorld.get(WORLD) ?? '', join(serverDir, WORLD)));
   } catch (error) {
     await ensureWorld(serverDir);
     throw error;
   }
-  await ensureWorld(serverDir);
+  // From here on it is the new one. What can't be moved now moves before the next start.
+  await ensureWorld(serverDir).catch(() => {});
   return wasThere;
 }
 
@@ -123,7 +174,11 @@ async function exchangeWorld(serverDir: string, newWorld: string): Promise<boole
 function settleWorld(serverDir: string) {
   const oldWorld = join(serverDir, OLD_WORLD);
   if (!existsSync(oldWorld)) return;
-  if (!isExchanged(serverDir)) {
+  if (isExchanged(serverDir)) {
+    const added = join(oldWorld, NEW_DIMENSIONS);
+    for (const name of DIMENSIONS) moveIfThere(join(added, name), join(serverDir, name));
+    rmSync(added, { recursive: true, force: true });
+  } else {
     for (const name of [WORLD, ...DIMENSIONS]) moveIfThere(join(oldWorld, name), join(serverDir, name));
   }
   // Deleting takes a while, and half of a world must never come back.
@@ -168,8 +223,13 @@ function scrapIn(serverDir: string): string {
   return join(serverDir, `scrap-${randomUUID()}`);
 }
 
-function unzipInTime(archive: string, target: string, signal: AbortSignal): Promise<void> {
-  return unzip(archive, target, AbortSignal.any([signal, AbortSignal.timeout(UNZIP_LIMIT_MS)]));
+async function unzipInTime(archive: string, target: string, signal: AbortSignal) {
+  const limit = AbortSignal.timeout(UNZIP_LIMIT_MS);
+  try {
+    await unzip(archive, target, AbortSignal.any([signal, limit]));
+  } catch (error) {
+    throw limit.aborted ? new Error('.zipを2分以内に展開できませんでした。展開したフォルダを選んでください') : error;
+  }
 }
 
 /** Nobody waits for it. What stays goes at the next start of the program. */
@@ -209,7 +269,7 @@ function isZip(path: string): boolean {
 }
 
 /** Whether the one folder is the other or lies in it, whatever way they are written. */
-function contains(outer: string, inner: string): boolean {
+export function contains(outer: string, inner: string): boolean {
   const [whole, part] = [realpathSync.native(outer), realpathSync.native(inner) + sep];
   return part.startsWith(whole.endsWith(sep) ? whole : whole + sep);
 }
