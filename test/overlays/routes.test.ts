@@ -120,6 +120,62 @@ test("the member site's pictures come without the login, and nothing else of it"
   await expect(ask('/oi/half.png').then((answer) => answer.text())).rejects.toThrow();
 });
 
+test('effect videos and sounds of the site come in parts, by the paths that they have there and no other', async () => {
+  for (const path of ['/fx-lib/battle/loop.webm', `/wm/7/${'a1'.repeat(32)}.mp4`]) {
+    site.answer(path, { status: 206, html: '234' });
+    const part = await ask(path, { headers: { range: 'bytes=2-4' } });
+    expect([part.status, await part.text()]).toEqual([206, '234']);
+  }
+  for (const path of ['/wa/7/boom.mp3', '/api/images/file/tnt.png']) {
+    site.answer(path, { status: 200, html: 'all of it' });
+    expect(await (await ask(path)).text()).toBe('all of it');
+  }
+  const asked = site.requests.length;
+  for (const path of ['/fx-lib/a/..%2F..%2Fapi', '/fx-lib/a%20b', '/wm/x/a.mp4', '/wm/7/a.mp4', '/wa/..%2Fapi/a.mp3']) {
+    expect([path, (await ask(path)).status]).toEqual([path, 404]);
+  }
+  expect(site.requests.length).toBe(asked);
+});
+
+test('games and their plugins report numbers for the set that is shown', async () => {
+  const report = async (body: object) => {
+    const answer = await post('/api/metrics', body);
+    return [answer.status, await answer.json()];
+  };
+  const done = [200, { success: true }];
+  expect(await report({ key: 'sandpour.win', value: 3 })).toEqual(done);
+  expect(await report({ op: 'add', key: 'win', value: 1 })).toEqual(done);
+  expect(await report({ key: 'frameW', value: 9 })).toEqual(done);
+  expect(await report({ key: 'depth', value: 12 })).toEqual(done);
+  expect((await data()).metrics).toMatchObject({ winCurrent: 4, frameW: 9, depth: 12 });
+  for (const wrong of [{ value: 1 }, { key: '', value: 1 }, { key: 'win', value: '1' }, { key: 'win' }]) {
+    expect(await report(wrong)).toEqual([400, { error: 'invalid key/value' }]);
+  }
+
+  // A PC game counts only while a rule of the shown set sends to it.
+  const count = { op: 'add', key: 'win', value: 2, game: 'quakefold' };
+  expect(await report(count)).toEqual([200, { success: true, ignored: true }]);
+  const numbers = async (game: string) => (await ask(`/api/metrics/game?game=${game}`)).json();
+  expect(await numbers('quakefold')).toEqual({ ignored: true });
+  expect(await numbers('chess')).toEqual({ error: 'invalid game' });
+  const edited = openDatabase();
+  const steps = [{ type: 'game', url: 'http://localhost:54320/action/x' }];
+  edited.prepare('UPDATE actions SET params_json = ?').run(JSON.stringify({ steps }));
+  edited.close();
+  expect(await report(count)).toEqual(done);
+  expect(await numbers('quakefold')).toEqual({ win: 6, goal: (await data()).settings.winGoal });
+  expect(await report({ ...count, op: 'set' })).toEqual([400, { error: 'invalid game count' }]);
+});
+
+test('the roulette can be silent', async () => {
+  const sound = async () => (await ask('/api/roulette/sound')).json();
+  expect(await sound()).toEqual({ enabled: true, volume: 70 });
+  await post('/api/roulette/sound', { enabled: 'no', volume: -3.5 });
+  expect(await sound()).toEqual({ enabled: true, volume: 0 });
+  await post('/api/roulette/sound', { enabled: false });
+  expect(await sound()).toEqual({ enabled: false, volume: 0 });
+});
+
 test('backgrounds are given out in parts, as players ask for a video', async () => {
   mkdirSync(join(server.userData, 'backgrounds'), { recursive: true });
   writeFileSync(join(server.userData, 'backgrounds', 'bg_1_1.mp4'), '0123456789');

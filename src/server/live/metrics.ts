@@ -20,6 +20,13 @@ export interface Metrics {
   resetTiktokData(): void;
   resetGoalDelta(setId: number): void;
   resetWin(setId: number): void;
+  /** The win and the goal that the overlays show. */
+  countersOf(setId: number): Record<CounterKind, number>;
+  /**
+   * A number that a game or one of its plugins reports, by its key. A win or a goal is the shown set's, the size of the
+   * frame that of the running game server.
+   */
+  reportNumber(key: string, value: number, adds: boolean): void;
   /** Where the set's PC game listens for counts, null when the set has none. */
   gameCountUrl(setId: number): string | null;
 }
@@ -27,12 +34,21 @@ export interface Metrics {
 export type CounterKind = 'win' | 'goal';
 
 /** The PC games that leave their counts to this system, and where each listens on this machine. */
-const GAME_COUNT_URL = new Map([['quakefold', 'http://localhost:54320/action/']]);
+export const GAME_COUNT_URL = new Map([['quakefold', 'http://localhost:54320/action/']]);
 
 export function createMetrics(
   services: Pick<
     Services,
-    'db' | 'emitters' | 'gameTexts' | 'live' | 'log' | 'overlayData' | 'overlayPush' | 'rcon' | 'screenEffects'
+    | 'db'
+    | 'emitters'
+    | 'gameTexts'
+    | 'live'
+    | 'log'
+    | 'mcPool'
+    | 'overlayData'
+    | 'overlayPush'
+    | 'rcon'
+    | 'screenEffects'
   >,
 ): Metrics {
   /** Sets whose goal is reached and celebrated. */
@@ -178,6 +194,25 @@ export function createMetrics(
       services.live.metricsStore.delete(keyOf(setId, 'win'));
       services.live.metricsStore.delete(keyOf(setId, 'winDelta'));
       goalAchieved.delete(setId);
+      services.overlayPush.relayNotify();
+    },
+
+    countersOf: (setId) => ({ win: winOf(setId), goal: goalOf(setId) }),
+
+    reportNumber(key, value, adds) {
+      const { live, mcPool, overlayData } = services;
+      const name = key.slice(key.lastIndexOf('.') + 1);
+      const isCounter = name === 'win' || name === 'goal';
+      const isFrame = name === 'frameW' || name === 'frameH';
+      const running = isFrame ? mcPool.getRunningManager()?.setId : null;
+      const setId = isCounter || isFrame ? (running ?? overlayData.resolveOverlaySetId()) : null;
+      const storedKey = setId !== null && (isCounter || isFrame) ? keyOf(setId, name) : key;
+      const total = value + (adds ? (live.metricsStore.get(storedKey) ?? 0) : 0);
+      live.metricsStore.set(storedKey, total);
+      if (setId !== null && name === 'win') {
+        store((db) => db.setWin(setId, total));
+        metrics.checkGoalAchieved(setId);
+      }
       services.overlayPush.relayNotify();
     },
 
