@@ -92,8 +92,8 @@ export function createFeed(services: Pick<Services, 'account' | 'config' | 'db' 
         .trim()
         .toLowerCase();
       const label = PLATFORM_LABEL(key);
-      // That name is also given to what has none. Here an unknown platform must not pass for TikTok.
-      const shown = label === 'TikTok' && key !== 'tiktok' ? key || '不明' : label;
+      // That name is also given to what has none, which only a test send hasn't. No other platform must pass for TikTok.
+      const shown = label === 'TikTok' && key !== 'tiktok' ? key || 'テスト' : label;
       services.emitters.emitLog(`${mark} [${shown}] ${body}`, username);
     },
   };

@@ -180,9 +180,9 @@ export function createRun(
   }
 
   function onFailure(error: NodeJS.ErrnoException) {
-    log(`❌ 起動エラー: ${error.message}`);
+    log(`❌ 起動エラー: ${errorText(error)}`);
     if (error.code === 'ENOENT') log(`❌ Java が見つかりません (${javaExe})`);
-    tellFailure(`サーバーの起動に失敗しました: ${error.message}`);
+    tellFailure(`サーバーの起動に失敗しました: ${errorText(error)}`);
     end();
   }
 

@@ -95,7 +95,7 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
     socket.on('error', (error) => {
       // One that is closed while it opens says so here.
       if (stop.signal.aborted) return;
-      onLog(`[kick] 通信エラー: ${error.message || 'unknown'}`);
+      onLog(`[kick] 通信エラー: ${errorText(error)}`);
       callbacks.onError(error);
     });
     socket.on('close', () => {

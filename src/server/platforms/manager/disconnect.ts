@@ -73,7 +73,7 @@ export function createDisconnect(
     void primary.tiktokLive?.disconnect();
     services.log.log('live', `手動切断: ${username}`);
     services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
-    tell(`切断しました: ${username}`, username);
+    tell('切断しました', username);
     emitStatus(username, 'disconnected', 'manual');
     services.relay.setBroadcasting(false);
     services.overlayPush.relayNotify();

@@ -8,7 +8,7 @@ import {
 } from 'tiktok-live-connector';
 import { beforeAll, expect, test } from 'vitest';
 import { createTikTokConnection } from '../tiktok/index.ts';
-import { connectFailReason, describeErr, isRateLimitError } from './failures.ts';
+import { classAndDescription, connectFailReason, describeErr, isRateLimitError } from './failures.ts';
 
 // Only then its errors are known.
 beforeAll(() => createTikTokConnection('mika'));
@@ -19,8 +19,11 @@ test.each([
   [new ConnectTimeoutError('late'), 'TikTokへの接続が時間切れになりました。'],
   [new SignatureMissingTokensError('none'), 'ログインし直してください（SignatureMissingTokensError）'],
   [new SignAPIError(ErrorReason.SIGN_NOT_200, '', '', 'refused'), 'ログインし直してください（SignAPIError）'],
-  [new RangeError('odd'), '接続失敗 (@mika): [RangeError] RangeError / odd'],
-  [undefined, '接続失敗 (@mika): [Unknown] undefined'],
+  [new SignAPIError(ErrorReason.EMPTY_COOKIES, '', '', 'none'), 'Wi-Fiのログイン画面'],
+  [new SignAPIError(ErrorReason.SIGN_NOT_200, '', '', '502. Payload:\n<!DOCTYPE html>'), 'Wi-Fiのログイン画面'],
+  [new RangeError('odd'), '接続失敗 (@mika): odd'],
+  [new Error('UND_ERR_SOCKET'), '接続失敗 (@mika): 通信が途中で切れました。'],
+  [undefined, '接続失敗 (@mika): undefined'],
 ])('%s is told in words', (error, words) => {
   expect(connectFailReason(error, '@mika')).toContain(words);
   expect(isRateLimitError(error)).toBe(false);
@@ -39,7 +42,8 @@ test.each([
 
 test('any value is described, and the signing address without the device token', () => {
   const refused = Object.assign(new Error('GET https://site.example/sign/a%2Fsecret/webcast failed'), { code: 'E1' });
-  expect(describeErr(refused)).toBe('Error / GET https://site.example/sign/***/webcast failed / code=E1');
+  expect(describeErr(refused)).toBe('GET https://site.example/sign/***/webcast failed');
+  expect(classAndDescription(refused)).toBe('[Error] GET https://site.example/sign/***/webcast failed / code=E1');
   const circular: Record<string, unknown> = {};
   circular.self = circular;
   expect([{ status: 5 }, {}, circular, null].map(describeErr)).toEqual([

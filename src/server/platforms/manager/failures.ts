@@ -1,5 +1,6 @@
 import { cutText, textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
+import { errorText } from '../../lib/guard.ts';
 import { tiktokFailure } from '../tiktok/index.ts';
 import { isUnanswered } from '../unanswered.ts';
 
@@ -17,6 +18,8 @@ export function connectFailReason(error: unknown, target: string): string {
       return 'TikTokへの接続が時間切れになりました。通信の状態を確かめて、もう一度お試しください';
     case 'rateLimit':
       return '署名サービスが混み合っています。少し待ってからもう一度お試しください';
+    case 'webPage':
+      return 'TikTokへの接続を準備するサービスが正しく答えていません。ネットの接続（Wi-Fiのログイン画面など）を確かめ、少し待ってからもう一度お試しください';
     // In practice the member site refuses a device token that is no longer valid, which waiting doesn't cure.
     case 'noTokens':
     case 'signing':
@@ -27,11 +30,14 @@ export function connectFailReason(error: unknown, target: string): string {
 }
 
 export function plainFailReason(error: unknown, target: string): string {
-  return `接続失敗 (${target}): ${classAndDescription(error)}`;
+  return `接続失敗 (${target}): ${describeErr(error)}`;
 }
 
+/** For the session log. */
 export function classAndDescription(error: unknown): string {
-  return `[${errorClass(error)}] ${describeErr(error)}`;
+  const { code, type } = asRecord(error);
+  const marks = [code && ` / code=${textOf(code)}`, type && ` / type=${textOf(type)}`].filter(Boolean);
+  return `[${errorClass(error)}] ${describeErr(error)}${marks.join('')}`;
 }
 
 /** Whoever asks again at once makes a rate limit last longer. */
@@ -59,9 +65,9 @@ export function describeErr(error: unknown): string {
 
 function plainDescription(error: unknown): string {
   if (typeof error !== 'object' || error === null) return textOf(error);
-  const { name, message, code, type } = error as Record<string, unknown>;
-  const parts = [name, message, code && `code=${textOf(code)}`, type && `type=${textOf(type)}`].filter(Boolean);
-  if (parts.length > 0) return parts.map(textOf).join(' / ');
+  if (error instanceof Error) return errorText(error);
+  const { name, message } = error as Record<string, unknown>;
+  if (message || name) return textOf(message || name);
   const json = jsonOf(error);
   if (json && json !== '{}') return cutText(json, 300);
   const keys = Object.keys(error);

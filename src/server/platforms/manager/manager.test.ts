@@ -60,7 +60,7 @@ test('the first platform is the primary, the others add their events, and the ea
     '🔍 @mika に接続しています…（確認に最大20秒かかることがあります）',
     '✅ TikTok接続成功！ @mika',
     '⏹ Twitch を切りました（TikTok が主になりました）',
-    '切断しました: local-user',
+    '切断しました',
   ]);
   expect([live.tiktok, live.youtube, live.twitch].map(({ openLines }) => openLines)).toEqual([0, 0, 0]);
   expect(vi.getTimerCount()).toBe(0);
@@ -222,7 +222,7 @@ test('what stands in the way of a connect is told, and costs nothing that is liv
 
   db.updateStreamerYoutube(streamerId, 'UCmika');
   live.youtube.failure = new TypeError('no chat');
-  expect(await said('youtube')).toEqual(['❌ 接続失敗 (UCmika): [TypeError] TypeError / no chat', 'disconnected']);
+  expect(await said('youtube')).toEqual(['❌ 接続失敗 (UCmika): no chat', 'disconnected']);
   live.youtube.failure = Object.assign(new Error('429'), { retryAfter: 300_000 });
   expect((await said('youtube'))[0]).toMatch('レート制限）。2分ほど待ってから');
   await vi.advanceTimersByTimeAsync(299_900);
@@ -252,7 +252,7 @@ test('an error of an open line is told once a minute', async () => {
   await live.connect('tiktok');
   live.told.length = 0;
   for (let i = 0; i < 3; i++) live.tiktok.line.emit('error', new Error('broken frame'));
-  expect(live.told).toEqual(['⚠️ TikTokエラー: Error / broken frame']);
+  expect(live.told).toEqual(['⚠️ TikTokエラー: broken frame']);
   vi.advanceTimersByTime(60_000);
   live.tiktok.line.emit('error', new Error('broken frame'));
   expect(live.told).toHaveLength(2);

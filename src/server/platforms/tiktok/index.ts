@@ -12,8 +12,12 @@ export interface TikTokConnection extends LiveConnection {
   fetchAvailableGifts(): Promise<unknown>;
 }
 
-/** Why a connect failed. "signing": the signing service refused, for no reason that has a name of its own. */
-export type TikTokFailure = 'offline' | 'badId' | 'badAnswer' | 'timeout' | 'noTokens' | 'rateLimit' | 'signing';
+/**
+ * Why a connect failed. "webPage": in the signing service's place something else answered, such as a Wi-Fi's sign-in page.
+ * "signing": it refused, for no reason that has a name of its own.
+ */
+export type TikTokFailure =
+  'offline' | 'badId' | 'badAnswer' | 'timeout' | 'noTokens' | 'rateLimit' | 'webPage' | 'signing';
 
 /** The connector costs 350 ms and 49 MB, which nobody should pay before the first connect. */
 let connector: typeof import('./connection.ts') | undefined;

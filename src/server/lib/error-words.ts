@@ -1,0 +1,32 @@
+const UNREACHABLE = '相手に届きません。ネットの接続を確かめてください';
+const LATE = '時間内に応答がありません。続くときは、ネットの接続を確かめてください';
+const CUT = '通信が途中で切れました。続くときは、ネットの接続を確かめてください';
+const LOCKED = 'ファイルやフォルダを使う許可がありません。フォルダの設定を確かめてください';
+const FULL = 'ディスクに空きがありません。不要なファイルを消してください';
+const IN_USE = '別のプログラムが使っています。それを閉じて、もう一度お試しください';
+
+/** What has happened and what to do, by the code or name of an error that says neither. */
+export const ERROR_WORDS: ReadonlyMap<unknown, string> = new Map([
+  ['ENOTFOUND', UNREACHABLE],
+  ['EAI_AGAIN', UNREACHABLE],
+  ['ENETDOWN', UNREACHABLE],
+  ['ENETUNREACH', UNREACHABLE],
+  ['EHOSTDOWN', UNREACHABLE],
+  ['EHOSTUNREACH', UNREACHABLE],
+  ['ECONNREFUSED', '相手が接続を受け付けていません。起動しているか確かめてください'],
+  ['ETIMEDOUT', LATE],
+  ['TimeoutError', LATE],
+  ['UND_ERR_CONNECT_TIMEOUT', LATE],
+  ['UND_ERR_HEADERS_TIMEOUT', LATE],
+  ['UND_ERR_BODY_TIMEOUT', LATE],
+  ['ECONNRESET', CUT],
+  ['ECONNABORTED', CUT],
+  ['EPIPE', CUT],
+  ['UND_ERR_SOCKET', CUT],
+  ['EACCES', LOCKED],
+  ['EPERM', LOCKED],
+  ['EROFS', LOCKED],
+  ['ENOSPC', FULL],
+  ['EDQUOT', FULL],
+  ['EBUSY', IN_USE],
+]);
