@@ -28,6 +28,8 @@ export async function startPagesPractice(port = 0): Promise<PagesPractice> {
   const app = express();
   app.get('/', (_req, res) => res.send(html('ja', 'ltr')));
   app.get('/rtl', (_req, res) => res.send(html('ar', 'rtl')));
+  // Transparent, as an overlay is.
+  app.get('/frame', (_req, res) => res.send('<h1 style="color: #fff; font: 120px sans-serif">ギフト一覧</h1>'));
   app.get('/editor/:file', async ({ params: { file } }, res, next) => {
     const built = (await bundleModules(SOURCES)).get(`editor/${file}`);
     if (built) res.type(file).send(Buffer.from(built));

@@ -6,16 +6,37 @@ import {
   appChoice,
   appConfirm,
   Badge,
+  Band,
   Button,
+  Chip,
+  ColourField,
+  CopyField,
+  DragList,
+  EmojiText,
   Empty,
   Failed,
+  Fold,
+  FrameBox,
   Guarded,
+  Icon,
   IconButton,
+  Lamp,
+  ListRow,
   Mark,
+  Menu,
+  Panel,
+  Progress,
   pcToast,
   Questions,
+  SaveState,
+  Segments,
+  Select,
+  SliderRow,
+  Switch,
   TextField,
+  TickBox,
   Toast,
+  TriggerIcon,
   Window,
 } from '../../src/pages/editor/ui/index.ts';
 
@@ -31,13 +52,40 @@ function Group({ title, children }: { title: string; children: ComponentChildren
 const Row = ({ children }: { children: ComponentChildren }) => <div class="parts-row">{children}</div>;
 
 const nothing = () => {};
-const keyword = signal('こんにちは');
-const amount = signal('');
+
+/** What the page's fields are set to. */
+const values = signal({
+  keyword: 'こんにちは',
+  coins: '',
+  mode: 'contains',
+  width: 320,
+  volume: 80,
+  look: 'bar',
+  trigger: 'gift',
+  filter: 'all',
+  hardcore: true,
+  day: false,
+  running: true,
+  colour: '#2563eb',
+  theme: 'お正月',
+  slot: 'いつもの',
+  rules: ['ゾンビを3体よぶ', 'おなかと体力を回復', 'ニワトリの雨', '氷づけ'],
+});
+type Values = typeof values.value;
+
+/** What a part does that changes one of them. */
+const set =
+  <Name extends keyof Values>(name: Name) =>
+  (value: Values[Name]) => {
+    values.value = { ...values.value, [name]: value };
+  };
+
 /** What was done last, for the eye and for tests. */
 const done = signal('');
-const openWindows = signal(0);
+const isWindowOpen = signal(false);
 
 function Buttons() {
+  const { running } = values.value;
   return (
     <Group title="ボタン">
       <Row>
@@ -69,6 +117,9 @@ function Buttons() {
         <IconButton icon="copy" label="コピー" onPress={nothing} />
         <IconButton icon="trash" label="削除" danger onPress={nothing} />
         <IconButton icon="eye" label="表示" onPress={nothing} />
+        <Switch bare label="動かす" on={running} onChange={set('running')} />
+        <Switch bare label="動かす" on={!running} onChange={nothing} />
+        <Switch bare label="動かす" on disabled onChange={nothing} />
       </Row>
     </Group>
   );
@@ -90,30 +141,93 @@ function Marks() {
         <Badge icon="repeat">×3 · 0.5秒</Badge>
         <Badge kind="amber">要更新</Badge>
       </Row>
+      <Row>
+        {['gift', 'subscribe', 'like', 'follow', 'chat', 'custom'].map((kind) => (
+          <TriggerIcon key={kind} kind={kind} />
+        ))}
+        <Lamp is="idle" word="停止中" />
+        <Lamp is="pending" word="起動中" />
+        <Lamp is="active" word="動作中" />
+        <Lamp is="bad" word="停止しました" />
+      </Row>
+      <p>
+        <EmojiText text="🎁 ギフト ❤️ いいね ★ お気に入り ✓" />
+      </p>
     </Group>
   );
 }
 
-function Fields() {
+function Texts() {
+  const { keyword, coins, mode } = values.value;
   return (
     <Group title="入力">
       <TextField label="キーワード" value="" placeholder="例: こんにちは" onChange={nothing} />
-      <TextField
-        label="キーワード"
-        value={keyword.value}
-        onChange={(text) => {
-          keyword.value = text;
-        }}
-      />
+      <TextField label="キーワード" value={keyword} onChange={set('keyword')} />
       <TextField
         label="ちょうどいくつ（コイン）"
-        value={amount.value}
+        value={coins}
         placeholder="例: 100"
-        wrong={amount.value ? undefined : '「ちょうどいくつ」に数を入れてください'}
-        onChange={(text) => {
-          amount.value = text;
+        wrong={coins ? undefined : '「ちょうどいくつ」に数を入れてください'}
+        onChange={set('coins')}
+      />
+      <Select
+        label="モード"
+        value={mode}
+        options={[
+          { value: 'contains', label: 'キーワードを含む' },
+          { value: 'equals', label: 'キーワードと同じ' },
+        ]}
+        onChange={set('mode')}
+      />
+    </Group>
+  );
+}
+
+function Numbers() {
+  const { width, volume, look, filter, hardcore, day } = values.value;
+  return (
+    <Group title="加減">
+      <SliderRow label="横幅" value={width} min={160} max={640} onChange={set('width')} />
+      <SliderRow label="音量" value={volume} min={0} max={100} unit="%" onChange={set('volume')} />
+      <Segments
+        label="形"
+        value={look}
+        options={[
+          { value: 'bar', label: 'バー' },
+          { value: 'list', label: 'リスト' },
+          { value: 'slim', label: 'スリム' },
+        ]}
+        onChange={set('look')}
+      />
+      <Row>
+        <Chip chosen={filter === 'all'} count={13} onPress={() => set('filter')('all')}>
+          すべて
+        </Chip>
+        <Chip chosen={filter === 'gift'} count={8} icon="gift" onPress={() => set('filter')('gift')}>
+          ギフト
+        </Chip>
+      </Row>
+      <Row>
+        <TickBox label="ハードコア" on={hardcore} onChange={set('hardcore')} />
+        <TickBox label="ずっと昼" on={day} onChange={set('day')} />
+      </Row>
+    </Group>
+  );
+}
+
+function Saving() {
+  return (
+    <Group title="保存と進み具合">
+      <SaveState state={{ is: 'saving' }} />
+      <SaveState state={{ is: 'saved' }} />
+      <SaveState state={{ is: 'failed', message: '保存できませんでした' }} />
+      <SaveState
+        state={{
+          is: 'refused',
+          message: '設定を読み込めませんでした（触っても保存しません／画面を再読み込みしてください）',
         }}
       />
+      <Progress part={0.42} text="ダウンロード中 42%" />
     </Group>
   );
 }
@@ -134,12 +248,100 @@ function States() {
       <Group title="読めなかった">
         <Failed text="ゲームの一覧を読み込めませんでした。通信を確認してください。" onRetry={nothing} />
       </Group>
+      <Group title="知らせ">
+        <Band
+          kind="red"
+          title="いま このセットの演出は動きません"
+          text="配信は「耐久」ですが、動いているのは「歓迎」です"
+          action={{ label: '耐久 に切り替える', onPress: nothing }}
+        />
+        <Band kind="amber" title="このセットは いま使われていません" text="配信で使われているのは「歓迎」です" />
+      </Group>
       <Group title="壊れた">
         <Guarded name="ゲーム">
           <Broken />
         </Guarded>
       </Group>
     </>
+  );
+}
+
+function Panels() {
+  const { slot, trigger, colour, hardcore, day } = values.value;
+  return (
+    <Group title="まとまり">
+      <Panel
+        title="Minecraftサーバー"
+        lamp={{ is: 'active', word: '動作中' }}
+        action={
+          <Button icon="stop" onPress={nothing}>
+            停止
+          </Button>
+        }
+      >
+        <CopyField label="サーバーアドレス" value="localhost" />
+        <Fold title="ゲーム内設定" startsOpen>
+          <TickBox label="ハードコア" on={hardcore} onChange={set('hardcore')} />
+          <TickBox label="ずっと昼" on={day} onChange={set('day')} />
+        </Fold>
+        <Fold title="プラグイン" count={2}>
+          <p>BossBar</p>
+        </Fold>
+      </Panel>
+      <Panel title="プロファイル">
+        <div>
+          {['いつもの', 'ボス戦'].map((name) => (
+            <ListRow key={name} current={name === slot} count={name.length} onPress={() => set('slot')(name)}>
+              {name}
+            </ListRow>
+          ))}
+        </div>
+      </Panel>
+      <Segments
+        label="トリガータイプ"
+        value={trigger}
+        options={[
+          { value: 'gift', label: 'ギフト', icon: 'gift' },
+          { value: 'subscribe', label: 'サブスク／メンバー', icon: 'star' },
+          { value: 'like', label: 'いいね', icon: 'heart' },
+          { value: 'follow', label: 'フォロー', icon: 'follow' },
+          { value: 'chat', label: 'コメント', icon: 'comment' },
+        ]}
+        onChange={set('trigger')}
+      />
+      <Fold title="詳細設定">
+        <ColourField label="文字色" value={colour} onChange={set('colour')} />
+      </Fold>
+      <CopyField label="オーバーレイのURL" value="https://plumivo.example/o/k3f9" button="URLをコピー" />
+      <CopyField label="オーバーレイのURL" value="https://plumivo.example/o/k3f9" button="URLをコピー" folded />
+    </Group>
+  );
+}
+
+function Lists() {
+  const { rules, theme } = values.value;
+  return (
+    <Group title="並び">
+      <DragList items={rules} keyOf={(rule) => rule} onMove={set('rules')}>
+        {(rule, order) => (
+          <div class="parts-rule">
+            {order}
+            {rule}
+          </div>
+        )}
+      </DragList>
+      <Menu
+        look="field"
+        button={theme}
+        items={['スタンダード', 'ネオン', 'お正月', '冬'].map((name) => ({
+          label: name,
+          chosen: name === theme,
+          note: name === 'お正月' && <Badge kind="quiet">期間限定 ～1/15</Badge>,
+          onPress: () => set('theme')(name),
+        }))}
+      />
+      <FrameBox title="ギフト一覧" src="/frame" width={1920} height={258} />
+    </Group>
   );
 }
 
@@ -152,18 +354,7 @@ function Floating() {
       <Row>
         <Button onPress={() => pcToast('✅ 接続を切りました')}>toast</Button>
         <Button onPress={() => tell(appAlert('コピーできませんでした。\nもう一度押してください。'))}>alert</Button>
-        <Button
-          onPress={() =>
-            tell(
-              appConfirm(
-                '「地震と噴火でぐちゃぐちゃ」を削除しますか？\nこのセットのアクションに加え、サーバーデータ（ワールドの建築・進行状況を含む）も削除されます。\n元に戻せません。',
-                { okLabel: '削除する', danger: true },
-              ),
-            )
-          }
-        >
-          confirm
-        </Button>
+        <Button onPress={() => tell(askToDelete())}>confirm</Button>
         <Button
           onPress={() =>
             tell(
@@ -181,21 +372,37 @@ function Floating() {
         </Button>
         <Button
           onPress={() => {
-            openWindows.value = 1;
+            isWindowOpen.value = true;
           }}
         >
           window
         </Button>
+        <Menu
+          look="icon"
+          label="menu"
+          button={<Icon name="more" />}
+          items={[
+            { label: 'コピー', icon: 'copy', onPress: nothing },
+            { label: '削除', icon: 'trash', danger: true, onPress: () => tell(askToDelete()) },
+          ]}
+        />
       </Row>
       <output>{done.value}</output>
-      {openWindows.value > 0 && <PracticeWindow />}
+      {isWindowOpen.value && <PracticeWindow />}
     </Group>
+  );
+}
+
+function askToDelete(): Promise<boolean> {
+  return appConfirm(
+    '「地震と噴火でぐちゃぐちゃ」を削除しますか？\nこのセットのアクションに加え、サーバーデータ（ワールドの建築・進行状況を含む）も削除されます。\n元に戻せません。',
+    { okLabel: '削除する', danger: true },
   );
 }
 
 function PracticeWindow() {
   const close = () => {
-    openWindows.value = 0;
+    isWindowOpen.value = false;
   };
   return (
     <Window
@@ -212,7 +419,9 @@ function PracticeWindow() {
         </>
       }
     >
-      <Fields />
+      <Texts />
+      <Lists />
+      <Floating />
     </Window>
   );
 }
@@ -222,10 +431,14 @@ function Parts() {
     <>
       <main class="parts">
         <Buttons />
-        <Marks />
-        <Fields />
-        <States />
         <Floating />
+        <Marks />
+        <Texts />
+        <Numbers />
+        <Saving />
+        <States />
+        <Panels />
+        <Lists />
       </main>
       <Toast />
       <Questions />

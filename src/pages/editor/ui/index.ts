@@ -1,13 +1,22 @@
 /** Everything that is seen and pressed. It knows no route and no store: it shows what it is given, and says what was done. */
 export { EmojiText, splitEmoji, TriggerIcon } from './emoji.tsx';
+export { Chip, Segments, Switch, TickBox } from './fields/choices.tsx';
+export { CopyField, copyText } from './fields/copy-field.tsx';
+export { NumberField, SliderRow } from './fields/numbers.tsx';
+export { ColourField, Select } from './fields/select.tsx';
 export { TextField } from './fields/text-field.tsx';
+export { Menu, type MenuItem } from './floating/menu.tsx';
 export { appAlert, appChoice, appConfirm, Questions } from './floating/questions.tsx';
 export { pcToast, Toast } from './floating/toast.tsx';
 export { Window } from './floating/window.tsx';
 export { Icon, type IconName } from './icon.tsx';
 export { isOwnKey } from './keys.ts';
 export { Button, IconButton } from './parts/button.tsx';
+export { DragList } from './parts/drag-list.tsx';
+export { FrameBox } from './parts/frame-box.tsx';
 export { Badge, Mark } from './parts/marks.tsx';
+export { Band, Progress, SaveState, type SaveStateValue } from './parts/news.tsx';
+export { Fold, Lamp, ListRow, Panel } from './parts/panel.tsx';
 export { Empty, Failed, Guarded } from './parts/states.tsx';
 export { usePress } from './use-press.ts';
 export { JA_VIEWER, TX } from './words.ts';

@@ -1,0 +1,143 @@
+import { useId, useState } from 'preact/hooks';
+import { Icon } from '../icon.tsx';
+import { isOwnKey } from '../keys.ts';
+
+interface NumberProps {
+  label: string;
+  value: number;
+  min: number;
+  max: number;
+  step?: number;
+  /** Stands behind the number: "%". */
+  unit?: string;
+  disabled?: boolean;
+  onChange(value: number): unknown;
+}
+
+interface NumberFieldProps extends NumberProps {
+  /** The label is heard, not seen. */
+  bare?: boolean;
+}
+
+/** Reports a typed number as soon as it is a possible one; what is out of bounds becomes the nearest when it is left. */
+export function NumberField(props: NumberFieldProps) {
+  const { label, bare = false, value, min, max, step = 1, unit = '', disabled = false, onChange } = props;
+  const id = useId();
+  const [typed, setTyped] = useState<string | null>(null);
+
+  const change = (wanted: number) => {
+    const next = withinBounds(wanted, props);
+    if (next !== value) onChange(next);
+  };
+  const finish = () => {
+    const number = parseNumber(typed ?? '');
+    if (number !== null) change(number);
+    setTyped(null);
+  };
+  const stepBy = (steps: number) => {
+    setTyped(null);
+    change(value + steps * step);
+  };
+
+  return (
+    <div class="field number">
+      {!bare && (
+        <label class="field-label" for={id}>
+          {label}
+        </label>
+      )}
+      <div class="number-box">
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label="減らす"
+          disabled={disabled || value <= min}
+          onClick={() => stepBy(-1)}
+        >
+          <Icon name="minus" />
+        </button>
+        <input
+          id={id}
+          role="spinbutton"
+          aria-label={bare ? label : undefined}
+          aria-valuenow={value}
+          aria-valuemin={min}
+          aria-valuemax={max}
+          inputMode="decimal"
+          autocomplete="off"
+          disabled={disabled}
+          value={typed ?? `${value}${unit}`}
+          onFocus={(event) => {
+            setTyped(String(value));
+            // After the redraw that takes the unit away.
+            const field = event.currentTarget;
+            requestAnimationFrame(() => field.select());
+          }}
+          onInput={(event) => {
+            const text = event.currentTarget.value;
+            setTyped(text);
+            const number = event.isComposing ? null : parseNumber(text);
+            if (number !== null && number === withinBounds(number, props)) change(number);
+          }}
+          onKeyDown={(event) => {
+            if (isOwnKey(event, 'Enter')) finish();
+            if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
+            event.preventDefault();
+            stepBy(event.key === 'ArrowUp' ? 1 : -1);
+          }}
+          onBlur={finish}
+        />
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label="増やす"
+          disabled={disabled || value >= max}
+          onClick={() => stepBy(1)}
+        >
+          <Icon name="plus" />
+        </button>
+      </div>
+    </div>
+  );
+}
+
+/** A number that is found by trying: the slider for the way, the field for the last step. */
+export function SliderRow(props: NumberProps) {
+  const { label, value, min, max, step = 1, disabled = false, onChange } = props;
+  const id = useId();
+  return (
+    <div class="field">
+      <label class="field-label" for={id}>
+        {label}
+      </label>
+      <div class="slider-row">
+        <input
+          id={id}
+          class="slider"
+          type="range"
+          min={min}
+          max={max}
+          step={step}
+          disabled={disabled}
+          value={value}
+          style={{ '--part': (value - min) / (max - min || 1) }}
+          onInput={(event) => onChange(event.currentTarget.valueAsNumber)}
+        />
+        <NumberField {...props} bare />
+      </div>
+    </div>
+  );
+}
+
+/** Also from the wide digits of a Japanese keyboard. Null for what is no number. */
+function parseNumber(text: string): number | null {
+  const plain = text.normalize('NFKC').replace(/[,%\s]/g, '');
+  const number = Number(plain);
+  return plain !== '' && Number.isFinite(number) ? number : null;
+}
+
+function withinBounds(number: number, { min, max, step = 1 }: NumberProps): number {
+  const onStep = min + Math.round((number - min) / step) * step;
+  // Steps of 0.1 don't add up to round figures.
+  return Math.min(max, Math.max(min, Number(onStep.toFixed(6))));
+}

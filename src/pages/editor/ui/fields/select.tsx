@@ -1,0 +1,78 @@
+import { useId } from 'preact/hooks';
+import { Icon } from '../icon.tsx';
+
+interface SelectProps<Value> {
+  label: string;
+  /** The label is heard, not seen. */
+  bare?: boolean;
+  value: Value;
+  options: readonly { value: Value; label: string; disabled?: boolean }[];
+  disabled?: boolean;
+  /** For rows that are tight. */
+  dense?: boolean;
+  onChange(value: Value): unknown;
+}
+
+export function Select<Value>(props: SelectProps<Value>) {
+  const { label, bare = false, value, options, disabled = false, dense = false, onChange } = props;
+  const id = useId();
+  const chosen = options.findIndex((option) => option.value === value);
+  return (
+    <div class={`field ${dense ? 'field-dense' : ''}`}>
+      {!bare && (
+        <label class="field-label" for={id}>
+          {label}
+        </label>
+      )}
+      <div class="select">
+        <select
+          id={id}
+          class="field-box"
+          aria-label={bare ? label : undefined}
+          disabled={disabled}
+          value={chosen}
+          onChange={({ currentTarget: field }) => {
+            const option = options[Number(field.value)];
+            // Until the owner says so, nothing has changed.
+            field.value = String(chosen);
+            if (option) onChange(option.value);
+          }}
+        >
+          {chosen < 0 && <option value={-1} hidden />}
+          {options.map((option, index) => (
+            // The place as value: one that equals its text would be translated with it.
+            <option key={String(option.value)} value={index} disabled={option.disabled}>
+              {option.label}
+            </option>
+          ))}
+        </select>
+        <Icon name="open" />
+      </div>
+    </div>
+  );
+}
+
+interface ColourFieldProps {
+  label: string;
+  /** The label is heard, not seen. */
+  bare?: boolean;
+  /** "#rrggbb" */
+  value: string;
+  disabled?: boolean;
+  onChange(colour: string): unknown;
+}
+
+export function ColourField({ label, bare = false, value, disabled = false, onChange }: ColourFieldProps) {
+  return (
+    <label class="colour" title={bare ? label : undefined}>
+      <input
+        type="color"
+        aria-label={bare ? label : undefined}
+        value={value}
+        disabled={disabled}
+        onInput={(event) => onChange(event.currentTarget.value)}
+      />
+      {!bare && label}
+    </label>
+  );
+}

@@ -1,0 +1,127 @@
+import type { ComponentChildren } from 'preact';
+import { useId, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { Icon, type IconName } from '../icon.tsx';
+
+export interface MenuItem {
+  label: string;
+  onPress(): unknown;
+  icon?: IconName;
+  /** Between icon and label, and behind the label. */
+  picture?: ComponentChildren;
+  note?: ComponentChildren;
+  /** One of several that exclude each other: ticked, or not. */
+  chosen?: boolean;
+  danger?: boolean;
+  disabled?: boolean;
+}
+
+interface MenuProps {
+  /** What stands on the button. */
+  button: ComponentChildren;
+  /** The button's name, where it shows no words. */
+  label?: string;
+  look?: 'normal' | 'quiet' | 'icon' | 'field';
+  disabled?: boolean;
+  items?: readonly MenuItem[];
+  /** In place of items, for a panel of its own kind. */
+  children?: ComponentChildren | ((close: () => void) => ComponentChildren);
+}
+
+const BUTTONS = {
+  normal: 'button button-normal',
+  quiet: 'button button-quiet',
+  icon: 'icon-button',
+  field: 'field-box menu-field',
+};
+
+/** Lies above everything, so that no card cuts it. The browser closes it by Escape and by a press elsewhere. */
+export function Menu({ button, label, look = 'normal', disabled = false, items, children }: MenuProps) {
+  const id = useId();
+  const panel = useRef<HTMLDivElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  // The focus goes back to the button, so that whatever an item opens can give it back there.
+  const close = () => panel.current?.hidePopover();
+
+  useLayoutEffect(() => {
+    if (!isOpen) return;
+    const first = panel.current?.querySelector<HTMLElement>('[aria-checked="true"], [role^="menuitem"]:enabled');
+    (first ?? panel.current)?.focus();
+  }, [isOpen]);
+
+  const handleKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') {
+      // Not also the window around it.
+      event.preventDefault();
+      event.stopPropagation();
+      close();
+    }
+    const step = { ArrowDown: 1, ArrowUp: -1, Home: 0, End: 0 }[event.key];
+    if (!items || step === undefined) return;
+    event.preventDefault();
+    const rows = [...(panel.current?.querySelectorAll<HTMLElement>('[role^="menuitem"]:enabled') ?? [])];
+    const now = rows.indexOf(document.activeElement as HTMLElement);
+    const next = event.key === 'Home' ? 0 : event.key === 'End' ? -1 : (now + step) % rows.length;
+    rows.at(next)?.focus();
+  };
+
+  return (
+    <>
+      <button
+        type="button"
+        class={BUTTONS[look]}
+        popovertarget={id}
+        aria-haspopup={items ? 'menu' : 'dialog'}
+        aria-expanded={isOpen}
+        aria-label={label}
+        title={label}
+        disabled={disabled}
+      >
+        {button}
+        {look === 'field' && (
+          <span class="menu-end">
+            <Icon name="open" />
+          </span>
+        )}
+      </button>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its role comes with its content. */}
+      <div
+        ref={panel}
+        id={id}
+        class="menu"
+        popover="auto"
+        {...{ role: items ? 'menu' : 'dialog', 'aria-label': label }}
+        tabIndex={-1}
+        onBeforeToggle={(event) => setOpen(event.newState === 'open')}
+        onKeyDown={handleKey}
+      >
+        {isOpen && (typeof children === 'function' ? children(close) : children)}
+        {isOpen &&
+          items?.map((item) => (
+            <button
+              key={item.label}
+              type="button"
+              class={`menu-row ${item.danger ? 'menu-danger' : ''}`}
+              {...(item.chosen === undefined
+                ? { role: 'menuitem' }
+                : { role: 'menuitemradio', 'aria-checked': item.chosen })}
+              disabled={item.disabled}
+              onClick={() => {
+                close();
+                item.onPress();
+              }}
+            >
+              {item.icon && <Icon name={item.icon} />}
+              {item.picture}
+              {item.label}
+              {item.note}
+              {item.chosen && (
+                <span class="menu-end">
+                  <Icon name="check" />
+                </span>
+              )}
+            </button>
+          ))}
+      </div>
+    </>
+  );
+}

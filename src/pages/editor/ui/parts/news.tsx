@@ -1,0 +1,75 @@
+/** What goes on, or wants a look. */
+import { Icon } from '../icon.tsx';
+import { usePress } from '../use-press.ts';
+
+interface BandProps {
+  kind: 'amber' | 'red';
+  title: string;
+  text: string;
+  /** What puts it right. */
+  action?: { label: string; onPress(): unknown } | undefined;
+}
+
+export function Band({ kind, title, text, action }: BandProps) {
+  const press = usePress(() => action?.onPress());
+  return (
+    <div class={`band band-${kind}`} role="status">
+      <Icon name={kind === 'red' ? 'warn' : 'info'} />
+      <p class="band-text">
+        <strong>{title}</strong>
+        <span>{text}</span>
+      </p>
+      {action && (
+        <button type="button" class="button band-action" onClick={press}>
+          {action.label}
+        </button>
+      )}
+    </div>
+  );
+}
+
+interface ProgressProps {
+  /** From 0 to 1. */
+  part: number;
+  /** With the percentage in it. */
+  text: string;
+}
+
+export function Progress({ part, text }: ProgressProps) {
+  return (
+    <div class="progress">
+      <progress value={part} aria-label={text} />
+      <p>{text}</p>
+    </div>
+  );
+}
+
+export type SaveStateValue =
+  | { is: 'unchanged' | 'saving' | 'saved' }
+  /** It didn't work, or was left out on purpose. Both stay until the next save. */
+  | { is: 'failed' | 'refused'; message: string };
+
+export function SaveState({ state }: { state: SaveStateValue }) {
+  return (
+    <p class={`save-state save-${state.is}`} role="status">
+      {state.is === 'saving' && (
+        <>
+          <span class="ring" />
+          保存中…
+        </>
+      )}
+      {state.is === 'saved' && (
+        <>
+          <Icon name="check" />
+          反映
+        </>
+      )}
+      {(state.is === 'failed' || state.is === 'refused') && (
+        <>
+          <Icon name={state.is === 'failed' ? 'failed' : 'warn'} />
+          <span>{state.message}</span>
+        </>
+      )}
+    </p>
+  );
+}
