@@ -7,6 +7,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import express from 'express';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { closeServer } from './close-server.ts';
 import type { LedHosts } from './preload.ts';
 
 export interface PracticeKick {
@@ -89,10 +90,7 @@ export async function startPracticeKick(): Promise<PracticeKick> {
     },
     async close() {
       for (const line of websocket.clients) line.terminate();
-      const closed = once(server, 'close');
-      server.close();
-      server.closeAllConnections();
-      await closed;
+      await closeServer(server);
     },
   };
 

@@ -9,6 +9,7 @@ import { gzipSync } from 'node:zlib';
 import express, { type Express, type Router } from 'express';
 import * as schema from 'tiktok-live-proto/v3';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { closeServer } from './close-server.ts';
 import { mountGiftPictures, picturePath, TIKTOK_GIFTS } from './gifts.ts';
 import type { LedHosts } from './preload.ts';
 import { canStreak, filled, type PracticeGift, streamEnd, type TiktokMessage } from './tiktok-messages.ts';
@@ -90,10 +91,7 @@ export async function startPracticeTiktok(): Promise<PracticeTiktok> {
     },
     async close() {
       for (const socket of lines.values()) socket.destroy();
-      const closed = once(server, 'close');
-      server.close();
-      server.closeAllConnections();
-      await closed;
+      await closeServer(server);
     },
   };
 
