@@ -71,7 +71,12 @@ beforeEach(async () => {
       getRunningManager: () => runningSet && { setId: runningSet },
     },
     player: { getState: () => ({ code: 'D' }) },
-    rcon: { sendViaRcon: async (commands: string[]) => rconCommands.push(commands) },
+    rcon: {
+      async readRconLines(commands: string[]) {
+        rconCommands.push(commands);
+        return { ok: true, lines: [] };
+      },
+    },
     realtime: { send: (...event: unknown[]) => shown.push(event) },
     sandpour: { reserveFrameReset: (setId: number) => setId === set },
   } as unknown as Services;

@@ -126,8 +126,8 @@ export function mountGameServers(app: Express, services: Neighbours): void {
       services.log.log('mc', `worldreset: reset size 即送スキップ(stopped) setId=${setId}`);
       return;
     }
-    const sent = await services.rcon.sendViaRcon(RESET_COMMANDS, 1, 0, null, { silent: true });
-    services.log.log('mc', `worldreset: reset size 即送 (成否=${sent ? 'OK' : 'NG'}) setId=${setId}`);
+    const { ok } = await services.rcon.readRconLines(RESET_COMMANDS);
+    services.log.log('mc', `worldreset: reset size 即送 (成否=${ok ? 'OK' : 'NG'}) setId=${setId}`);
   }
 
   function tellFailure(setId: number, error: unknown, title: string, shortTitle = title) {

@@ -54,6 +54,19 @@ test('what the game cannot show leaves a fallback name and no empty comment', ()
   expect(lastLine()).toBe(' [QVR]: ◆ Rose×10 (◆0)');
 });
 
+test('a comment that is too long for the game’s console is cut, and so is a name', () => {
+  for (const [name, comment] of [
+    ['Alice', 'あ'.repeat(500)],
+    ['Alice', '"'.repeat(2000)],
+    ['ﷺ'.repeat(100), 'a'.repeat(300)],
+  ] as const) {
+    texts.showChat('me', name, comment);
+    expect(lastLine()).toContain('…');
+    const length = Buffer.byteLength(sent.at(-1) ?? '');
+    expect([length > 1400, length <= 1446]).toEqual([true, true]);
+  }
+});
+
 test('the streamer chooses what the chat repeats', () => {
   texts.showEventChat('me', 'like', 'Bob', 5);
   expect(sent).toEqual([]);

@@ -1,6 +1,7 @@
 import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import { mcSafeCmdName, mcSanitize } from './clean-text.ts';
+import { LONGEST_COMMAND } from './rcon-connection.ts';
 import {
   BRAND,
   createTranslation,
@@ -104,7 +105,7 @@ export function createGameTexts(
       const dot =
         mark && services.connections.connectedPlatformCount(username) >= 2 ? [{ text: '●', color: mark }] : [];
       const line = [...BRAND, ...dot, { text: ' ', color: 'white' }, ...body()];
-      send([`tellraw @a ${JSON.stringify(line)}`], username);
+      send([chatCommand(line)], username);
     });
   }
 
@@ -189,6 +190,18 @@ export function createGameTexts(
       void sendGoalTitle([TITLE_TIMES, ...titleCommands(title, bold('ALL CLEAR!', '#FFEE55'))]);
     },
   };
+}
+
+/** The game's console refuses a command that is too long, so the longest text in it is cut. */
+function chatCommand(line: TextPart[]): string {
+  for (;;) {
+    const command = `tellraw @a ${JSON.stringify(line)}`;
+    const excess = Buffer.byteLength(command) - LONGEST_COMMAND;
+    if (excess <= 0) return command;
+    const longest = line.reduce((one, other) => (other.text.length > one.text.length ? other : one));
+    // No letter takes more than three bytes.
+    longest.text = `${longest.text.slice(0, -1 - Math.ceil(excess / 3))}…`;
+  }
 }
 
 /** The title comes last: it makes both appear. */

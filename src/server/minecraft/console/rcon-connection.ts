@@ -8,14 +8,20 @@ import { connect } from 'node:net';
 export interface RconConnection {
   /** False once the server or a missing answer has ended it. */
   readonly open: boolean;
-  /** Gives the whole reply. Without one in time the connection is over: a late reply would answer the next command. */
+  /**
+   * Gives the whole reply. Without one in time it fails with `NoReply` and the connection is over: a late reply would
+   * answer the next command.
+   */
   run(command: string): Promise<string>;
   close(): void;
 }
 
+/** The game has the command and is busy. It may still run it. */
+export class NoReply extends Error {}
+
 const RCON_PORT = 25575;
-/** The server ends the connection when a command is longer. */
-const LONGEST_COMMAND = 1446;
+/** In bytes. The server ends the connection when a command is longer. */
+export const LONGEST_COMMAND = 1446;
 /** For connecting and logging in together. */
 export const LOGIN_LIMIT_MS = 5000;
 const REPLY_LIMIT_MS = 10_000;
@@ -101,8 +107,10 @@ export async function openRconConnection(host: string, password: string): Promis
   }
 
   async function ask(type: number, text: string, limitMs: number): Promise<string> {
-    const late = () => socket.destroy(connectionError('ETIMEDOUT', `${limitMs / 1000}秒以内に返事がありませんでした`));
-    const timer = setTimeout(late, limitMs);
+    const timer = setTimeout(() => {
+      const message = `${limitMs / 1000}秒以内に返事がありませんでした`;
+      socket.destroy(type === COMMAND ? new NoReply(message) : connectionError('ETIMEDOUT', message));
+    }, limitMs);
     try {
       return await new Promise<string>((answered, failed) => {
         question = { id: ++lastId, pieces: [], endId: 0, answered, failed };

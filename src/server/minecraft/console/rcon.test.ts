@@ -83,12 +83,11 @@ test('2,000 short connections at once: every command arrives', async () => {
   expect(server.commands.toSorted()).toEqual(sent.toSorted());
 });
 
-test('8 connections log in at a time, and decorations wait for paid commands', async () => {
+test('8 connections log in at a time', async () => {
   const rcon = await start();
   server.silent = true;
   const first = Array.from({ length: 8 }, () => rcon.sendViaRcon(['first'], 1, 0));
-  const titles = Array.from({ length: 20 }, () => rcon.sendViaRcon(['title'], 1, 0, null, { silent: true }));
-  const paid = Array.from({ length: 8 }, () => rcon.sendViaRcon(['paid'], 1, 0));
+  const next = Array.from({ length: 8 }, () => rcon.sendViaRcon(['next'], 1, 0));
   await vi.waitFor(() => expect(server.connections.size).toBe(8));
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(server.connections.size).toBe(8);
@@ -96,8 +95,34 @@ test('8 connections log in at a time, and decorations wait for paid commands', a
   server.silent = false;
   server.cutOff();
   expect(await Promise.all(first)).not.toContain(true);
-  expect(await Promise.all([...titles, ...paid])).not.toContain(false);
-  expect(server.commands.slice(0, 4)).toEqual(['paid', 'paid', 'paid', 'paid']);
+  expect(await Promise.all(next)).not.toContain(false);
+});
+
+test('decorations wait for their answers on two connections, and no paid command waits for them', async () => {
+  let isHanging = true;
+  const rcon = await start({ answer: (command) => (command === 'title' && isHanging ? null : '') });
+  const titles = Array.from({ length: 20 }, () => rcon.sendViaRcon(['title'], 1, 0, null, { silent: true }));
+  await vi.waitFor(() => expect(server.commands).toEqual(['title', 'title']));
+  await Promise.all(Array.from({ length: 20 }, () => rcon.sendViaRcon(['paid'], 1, 0)));
+  expect(server.commands.filter((command) => command === 'title')).toHaveLength(2);
+
+  isHanging = false;
+  server.cutOff();
+  expect(await Promise.all(titles)).not.toContain(false);
+  expect(server.commands).toHaveLength(40);
+});
+
+test('decorations that have waited for a game that isn’t there don’t come later', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const rcon = await start();
+  server.silent = true;
+  const titles = Array.from({ length: 20 }, () => rcon.sendViaRcon(['title'], 1, 0, null, { silent: true }));
+  await vi.waitFor(() => expect(server.connections.size).toBe(2));
+  server.silent = false;
+  vi.advanceTimersByTime(5000);
+  expect(await Promise.all(titles)).not.toContain(true);
+  expect(await rcon.sendViaRcon(['title'], 1, 0, null, { silent: true })).toBe(true);
+  expect(server.commands).toEqual(['title']);
 });
 
 test('a server that dies in the middle: what did not run is reported', async () => {
@@ -138,6 +163,12 @@ test('a reply that never comes costs one command, a silent login the call', asyn
       { cmd: 'after', response: 'done', failed: false },
     ],
   });
+
+  const sent = rcon.sendViaRcon(['hang'], 1, 0);
+  await vi.waitFor(() => expect(server.commands.filter((command) => command === 'hang')).toHaveLength(2));
+  vi.advanceTimersByTime(10_000);
+  expect(await sent).toBe(true);
+  expect(lines).toEqual([expect.stringMatching(/^⚠️ ゲームからまだ返事がありません。.*: hang$/)]);
 
   server.silent = true;
   const list = rcon.readRconLines(['list']);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { errorText } from '../../lib/guard.ts';
 import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
-import { LOGIN_LIMIT_MS, openRconConnection, type RconConnection } from './rcon-connection.ts';
+import { LOGIN_LIMIT_MS, NoReply, openRconConnection, type RconConnection } from './rcon-connection.ts';
 import { classifyRconError, rconErrorText, rconReplyProblem } from './rcon-replies.ts';
 
 /**
@@ -14,8 +14,8 @@ export interface Rcon {
   readonly RCON_PASSWORD: string;
   /**
    * Sends the commands in order, `times` passes with a pause between them, and tells the streamer how each went.
-   * `silent` is for decorations: they go to the log file only, and wait while paid commands want to connect. False
-   * when no connection could be made: nothing was sent then, and nothing is tried again.
+   * `silent` is for decorations: they go to the log file only, and wait for each other. False when no connection could
+   * be made: nothing was sent then, and nothing is tried again.
    */
   sendViaRcon(
     commands: string[],
@@ -45,34 +45,27 @@ export interface RconLine {
 }
 
 /**
- * A Java server lets 50 connections wait to be taken and drops the rest, and one gift opens up to four. A connection
- * that is logged in holds no place: it may stay open for minutes.
+ * A Java server lets 50 connections wait to be taken and drops the rest, and a storm of gifts opens hundreds. A
+ * connection that is logged in holds no place: it may stay open for minutes.
  */
 const MOST_LOGINS = 8;
+/** These hold their places until the end, or each would leave a connection waiting while the game hangs. */
+const MOST_DECORATIONS = 2;
 
 export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters' | 'health' | 'log'>): Rcon {
   const password = services.config.RCON_PASSWORD || keptPassword(services);
   services.log.addSecret(password);
 
-  let loggingIn = 0;
-  const waiting = { paid: [] as (() => void)[], silent: [] as (() => void)[] };
-
-  async function logIn(kind: keyof typeof waiting): Promise<RconConnection> {
-    if (loggingIn < MOST_LOGINS) loggingIn++;
-    else await new Promise<void>((resolve) => waiting[kind].push(resolve));
-    try {
-      return await openRconConnection(services.config.RCON_HOST, password);
-    } finally {
-      // Whoever is next takes over the place.
-      const next = waiting.paid.shift() ?? waiting.silent.shift();
-      if (next) next();
-      else loggingIn--;
-    }
-  }
+  const connect = () => openRconConnection(services.config.RCON_HOST, password);
+  const loginQueue = createQueue(MOST_LOGINS);
+  const logInByTurns = () => loginQueue(connect);
+  const decorateByTurns = createQueue(MOST_DECORATIONS);
+  /** When a decoration last found no game. */
+  let noGameAt = Number.NEGATIVE_INFINITY;
 
   /** Runs one list of commands. When its connection is lost, the rest of the list gets a new one. */
-  async function openLine(kind: keyof typeof waiting) {
-    let connection = await logIn(kind);
+  async function openLine(logIn: () => Promise<RconConnection>) {
+    let connection = await logIn();
     let refusal: unknown;
     let refusedAt = Number.NEGATIVE_INFINITY;
 
@@ -80,7 +73,7 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
       // A long list doesn't wait for a dead server again and again.
       if (Date.now() - refusedAt < LOGIN_LIMIT_MS) throw refusal;
       try {
-        connection = await logIn(kind);
+        connection = await logIn();
       } catch (error) {
         refusal = error;
         refusedAt = Date.now();
@@ -89,19 +82,24 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
     }
 
     return {
-      async run(command: string): Promise<{ response: string; error: string | null; ms: number }> {
+      /** `failure`: what the streamer reads of a command that was not answered. */
+      async run(command: string): Promise<{ response: string; failure: string | null; ms: number }> {
         const sentAt = Date.now();
         try {
           if (!connection.open) await reconnect();
           const response = await connection.run(command);
-          return { response, error: null, ms: Date.now() - sentAt };
+          return { response, failure: null, ms: Date.now() - sentAt };
         } catch (reason) {
           const error = rconErrorText(reason);
+          const isWithGame = reason instanceof NoReply;
           const ms = Date.now() - sentAt;
-          services.log.log('rcon', `失敗 ${ms}ms: ${command} - ${error}`);
+          services.log.log('rcon', `${isWithGame ? '返事なし' : '失敗'} ${ms}ms: ${command} - ${error}`);
           // Thousands of commands may fail without a wait between them.
           await new Promise((resolve) => setImmediate(resolve));
-          return { response: '', error, ms };
+          const failure = isWithGame
+            ? `⚠️ ゲームからまだ返事がありません。コマンドは届いているので、このあと実行されることがあります: ${command}`
+            : `⚠️ コマンドに失敗しました: ${command} - ${error}`;
+          return { response: '', failure, ms };
         }
       },
       close: () => connection.close(),
@@ -118,60 +116,71 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
     return detail;
   }
 
+  const send: Rcon['sendViaRcon'] = async (commands, times, intervalMs, username, { silent = false } = {}) => {
+    const tell = (message: string) => {
+      if (!silent) services.emitters.emitLog(message, username ?? undefined);
+    };
+    let line: Awaited<ReturnType<typeof openLine>>;
+    try {
+      line = await openLine(silent ? connect : logInByTurns);
+    } catch (error) {
+      const detail = notConnected(error, 'exec', `cmds=${commands.length}件 times=${times}`);
+      tell(
+        `⚠️ Minecraftサーバーが起動していません（スキップ）: ${detail}（サーバー起動完了前の可能性があります。起動完了後に再度ギフトが来れば実行されます）`,
+      );
+      return false;
+    }
+
+    for (let pass = 1; pass <= times; pass++) {
+      for (const command of commands) {
+        const { response, failure, ms } = await line.run(command);
+        if (failure !== null) {
+          tell(failure);
+          continue;
+        }
+        if (silent) services.log.log('rcon', `OK ${ms}ms: ${command}`);
+        const problem = rconReplyProblem(response);
+        if (problem) {
+          services.log.log('rcon', `効いていない可能性: ${command} ← 返事: ${response.slice(0, 200)}`);
+          tell(`⚠️ 実行しましたが効いていないようです: ${command} ← ${problem}`);
+        } else {
+          tell(`⚡ 実行: ${command}（${ms}ms）`);
+        }
+      }
+      if (pass < times && intervalMs > 0) await sleep(intervalMs);
+    }
+    line.close();
+    return true;
+  };
+
   return {
     RCON_PASSWORD: password,
 
-    async sendViaRcon(commands, times, intervalMs, username, { silent = false } = {}) {
-      const tell = (message: string) => {
-        if (!silent) services.emitters.emitLog(message, username ?? undefined);
-      };
-      let line: Awaited<ReturnType<typeof openLine>>;
-      try {
-        line = await openLine(silent ? 'silent' : 'paid');
-      } catch (error) {
-        const detail = notConnected(error, 'exec', `cmds=${commands.length}件 times=${times}`);
-        tell(
-          `⚠️ Minecraftサーバーが起動していません（スキップ）: ${detail}（サーバー起動完了前の可能性があります。起動完了後に再度ギフトが来れば実行されます）`,
-        );
-        return false;
-      }
-
-      for (let pass = 1; pass <= times; pass++) {
-        for (const command of commands) {
-          const { response, error, ms } = await line.run(command);
-          if (error !== null) {
-            tell(`⚠️ コマンドに失敗しました: ${command} - ${error}`);
-            continue;
-          }
-          if (silent) services.log.log('rcon', `OK ${ms}ms: ${command}`);
-          const problem = rconReplyProblem(response);
-          if (problem) {
-            services.log.log('rcon', `効いていない可能性: ${command} ← 返事: ${response.slice(0, 200)}`);
-            tell(`⚠️ 実行しましたが効いていないようです: ${command} ← ${problem}`);
-          } else {
-            tell(`⚡ 実行: ${command}（${ms}ms）`);
-          }
-        }
-        if (pass < times && intervalMs > 0) await sleep(intervalMs);
-      }
-      line.close();
-      return true;
+    sendViaRcon(...order) {
+      if (!order[4]?.silent) return send(...order);
+      const askedAt = Date.now();
+      return decorateByTurns(async () => {
+        // Those that have waited since then would only come late once there is a game.
+        if (askedAt < noGameAt) return false;
+        const isSent = await send(...order);
+        if (!isSent) noGameAt = Date.now();
+        return isSent;
+      });
     },
 
     async readRconLines(commands, { quietOk = false } = {}) {
       let line: Awaited<ReturnType<typeof openLine>>;
       try {
-        // Paid commands depend on what is read: whether the player is there.
-        line = await openLine('paid');
+        line = await openLine(logInByTurns);
       } catch (error) {
         notConnected(error, 'read', `cmds=${commands.length}件`);
         return { ok: false, lines: [] };
       }
       const lines: RconLine[] = [];
       for (const cmd of commands) {
-        const { response, error, ms } = await line.run(cmd);
-        if (error === null && !quietOk) services.log.log('rcon', `OK ${ms}ms: ${cmd}`);
-        lines.push({ cmd, response, failed: error !== null });
+        const { response, failure, ms } = await line.run(cmd);
+        if (failure === null && !quietOk) services.log.log('rcon', `OK ${ms}ms: ${cmd}`);
+        lines.push({ cmd, response, failed: failure !== null });
       }
       line.close();
       return { ok: true, lines };
@@ -181,6 +190,25 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
       const bare = command.replace(/^[\s/]+/, '');
       return player ? `asplayer ${player} ${bare}` : bare;
     },
+  };
+}
+
+/** Runs at most so many pieces of work at a time. The others wait in their order. */
+function createQueue(places: number) {
+  const waiting: (() => void)[] = [];
+  let free = places;
+
+  return async <Result>(work: () => Promise<Result>): Promise<Result> => {
+    if (free > 0) free--;
+    else await new Promise<void>((resolve) => waiting.push(resolve));
+    try {
+      return await work();
+    } finally {
+      // Whoever is next takes over the place.
+      const next = waiting.shift();
+      if (next) next();
+      else free++;
+    }
   };
 }
 

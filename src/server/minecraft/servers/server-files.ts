@@ -228,7 +228,9 @@ async function unzipInTime(archive: string, target: string, signal: AbortSignal)
   try {
     await unzip(archive, target, AbortSignal.any([signal, limit]));
   } catch (error) {
-    throw limit.aborted ? new Error('.zipを2分以内に展開できませんでした。展開したフォルダを選んでください') : error;
+    throw limit.aborted
+      ? new Error('.zipを2分以内に展開できませんでした。ほかのソフトを閉じて、もう一度お試しください')
+      : error;
   }
 }
 
