@@ -41,7 +41,7 @@ export function liveNeighbours() {
     coins: neighbour('coins', { addCoinTotal: null, checkCoinCumulative: null, getGiftMultiplierState: null }),
     emitters: neighbour('emitters', { emitLog: null }),
     execute: neighbour('execute', { getMatchingActions: [rule], executeActionsForTrigger: null }),
-    feed: neighbour('feed', { liveLog: null }),
+    feed: neighbour('feed', { emitOverlayGift: null, liveLog: null }),
     gameTexts: neighbour('gameTexts', {
       showChat: null,
       showGiftChat: null,

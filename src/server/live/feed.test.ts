@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { liveNeighbours } from '../../../test/live-neighbours.ts';
+import { liveNeighbours, viewer } from '../../../test/live-neighbours.ts';
 import type { Action } from '../../rules/records.ts';
 import { createFeed } from './feed.ts';
 
@@ -25,6 +25,14 @@ test('the band says who set a rule off, never what they wrote', () => {
       { triggerType: 'chat', name: 'Boom', keyword: 'boom', nickname: 'A', uniqueId: 'a', profilePictureUrl: '/a.png' },
     ],
   ]);
+});
+
+test("a gift's band has all that the overlay shows of it", () => {
+  const { feed, bands } = start('gift', {});
+  const gift = { giftName: 'Rose', giftId: '5655', giftPictureUrl: '/rose.png', repeatCount: 9 };
+  feed.emitOverlayGift({ ...viewer('A'), ...gift, __qvrTest: true }, 2);
+  const band = { giftName: 'Rose', giftId: '5655', imageUrl: '/rose.png', count: 2, test: true };
+  expect(bands()).toEqual([['overlay:gift', { ...band, nickname: 'A', uniqueId: 'A', profilePictureUrl: '' }]]);
 });
 
 test('quick presses of the run button are one sample viewer', () => {

@@ -122,10 +122,7 @@ test('a multiplier counts for what it is meant for; texts and messages keep what
     ['gift:received', { ...gift, count: 2, diamondCount: 100, viewerId: 'id-A', currency: '' }],
     ['gift:received', { ...gift, count: 1, diamondCount: 100, test: true }],
   ]);
-  expect(given('realtime.send')).toEqual([
-    ['streamer:1', 'overlay:gift', { ...gift, count: 2 }],
-    ['streamer:1', 'overlay:gift', { ...gift, count: 1, test: true }],
-  ]);
+  expect(given('feed.emitOverlayGift').map(([, count]) => count)).toEqual([2, 1]);
 });
 
 test("while something is live, the primary's multiplier and coin rules count", () => {

@@ -1,7 +1,6 @@
 import type { FlatEvent } from '../../rules/flat-event.ts';
 import { giftSponsorshipJson } from '../../rules/gift-gallery.ts';
 import { comboFinalCount } from '../../rules/matching/trigger-match.ts';
-import type { OverlayGift } from '../../rules/overlay/overlay-feed.ts';
 import { numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
@@ -29,7 +28,6 @@ interface NewGifts {
 export function createGifts(
   services: Pick<
     Services,
-    | 'account'
     | 'coins'
     | 'connections'
     | 'db'
@@ -41,7 +39,6 @@ export function createGifts(
     | 'live'
     | 'log'
     | 'overlayPush'
-    | 'realtime'
     | 'relay'
     | 'screenEffects'
   >,
@@ -105,17 +102,12 @@ export function createGifts(
     return factors;
   }
 
-  /** Shows the gift to the member site and to the overlays here. */
   function relayGiftReceived(event: FlatEvent, count: number) {
-    const { giftName = '', uniqueId = '', giftPictureUrl, profilePictureUrl } = event;
-    const imageUrl = giftPictureUrl || '';
-    const nickname = viewerName(event);
-    const test = event.__qvrTest && ({ test: true } as const);
     guard(services.log, 'overlay-relay', () =>
       services.relay.relayEvent('gift:received', {
-        giftName,
+        giftName: event.giftName ?? '',
         giftId: event.giftId ?? '',
-        imageUrl,
+        imageUrl: event.giftPictureUrl || '',
         diamondCount: priceOf(event),
         count,
         scColorArgb: event.scColorArgb ?? 0,
@@ -123,26 +115,11 @@ export function createGifts(
         amountText: event.amountText ?? '',
         at: Date.now(),
         ...viewerPayload(event),
-        nickname,
+        nickname: viewerName(event),
         sponsorshipInfo: giftSponsorshipJson(event),
-        ...test,
+        ...(event.__qvrTest && { test: true }),
       }),
     );
-    guard(services.log, 'live', () => {
-      const { LOCAL_STREAMER_ID } = services.account;
-      if (LOCAL_STREAMER_ID === null) return;
-      const band = {
-        giftName,
-        giftId: event.giftId ?? '',
-        imageUrl,
-        count,
-        nickname,
-        uniqueId,
-        profilePictureUrl: profilePictureUrl || '',
-        ...test,
-      };
-      services.realtime.send(`streamer:${LOCAL_STREAMER_ID}`, 'overlay:gift', band satisfies OverlayGift);
-    });
   }
 
   /** What was paid for: rules and coins. Gives the rules that have answered, and the coins for the sender's ranking. */
@@ -192,6 +169,7 @@ export function createGifts(
         guard(log, 'gift', () => db.addViewerGift(viewerKey(event), nickname, profilePictureUrl, run.rankingCoins));
         guard(log, 'live', () => overlayPush.relayNotify());
         relayGiftReceived(event, gifts.count);
+        guard(log, 'live', () => services.feed.emitOverlayGift(event, gifts.count));
         celebrateInGame(services, username, run.matched, event, ({ name }) => `${name} ×${gifts.total}`);
       });
     },
