@@ -114,7 +114,10 @@ test('rules are read once, and again after every change, whoever makes it', () =
   const names = (id = setId) => actions.getActionsForSet(id).map(({ name }) => name);
   const id = actions.saveActionV2(1, { setId, name: 'a' }) ?? 0;
   expect(names()).toEqual(['a']);
+  const others = actions.getActionsForSet(otherId);
+  actions.saveActionV2(1, { id, name: 'a' });
   expect(actions.getActionsForSet(setId)).toBe(actions.getActionsForSet(setId));
+  expect(actions.getActionsForSet(otherId)).toBe(others);
 
   const failing = connection.transaction(() => {
     actions.saveActionV2(1, { id, name: 'never' });

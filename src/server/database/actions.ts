@@ -155,19 +155,18 @@ export function createActions(connection: Connection, { touchSet }: SetRows): Ac
 
 /**
  * Every live event asks for the rules of a set, and reading them costs more than all else that it does. So they are
- * kept until the table changes, whoever changes it.
+ * kept until a rule of the set changes, whoever changes it.
  */
 function keepUntilChanged(connection: Connection, read: (setId: number) => readonly Action[]) {
   const kept = new Map<number, readonly Action[]>();
   // Temporary triggers see every write of this connection, a cascade too, and are not part of the file.
-  connection.function('forget_kept_rules', () => {
-    kept.clear();
+  connection.function('forget_kept_rules', (setId: number) => {
+    kept.delete(setId);
     return null;
   });
-  for (const write of ['INSERT', 'UPDATE', 'DELETE']) {
-    connection.exec(
-      `CREATE TEMP TRIGGER forget_at_${write} AFTER ${write} ON main.actions BEGIN SELECT forget_kept_rules(); END`,
-    );
+  for (const [write, rows] of Object.entries({ INSERT: ['NEW'], UPDATE: ['OLD', 'NEW'], DELETE: ['OLD'] })) {
+    const forget = rows.map((row) => `SELECT forget_kept_rules(${row}.set_id);`).join(' ');
+    connection.exec(`CREATE TEMP TRIGGER forget_at_${write} AFTER ${write} ON main.actions BEGIN ${forget} END`);
   }
   // Changes with every write of another connection, such as a second server that repairs the file as it starts.
   const version = connection.prepare<[], number>('PRAGMA data_version').pluck();
