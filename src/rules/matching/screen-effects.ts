@@ -1,6 +1,6 @@
 import type { Trigger, TriggerSettings } from '../records.ts';
 import { cutText, textOf } from '../text.ts';
-import { asList, asRecord, clamp, isRecord, numberOr } from '../values.ts';
+import { asList, asRecord, clamp, isKeyOf, isRecord, numberOr } from '../values.ts';
 import { COIN_SOURCES, TRIGGER_TYPES } from './triggers.ts';
 
 /**
@@ -242,38 +242,30 @@ function cleanBound(raw: unknown): number | null {
   return bound === null ? null : Math.max(0, Math.round(bound));
 }
 
+/** Other kinds, from another version, are left out of what is saved here. */
 function cleanItem(raw: unknown): EffectItem[] {
   const item = asRecord(raw);
-  switch (item.kind) {
-    case 'video':
-      return [cleanVideo(item)];
-    case 'image':
-      return [
-        {
-          kind: 'image',
-          url: cleanUrl(item.url),
-          name: cleanText(item.name, 200),
-          seconds: within(item.seconds, 0.5, 600, 3),
-          ...cleanPlacement(item),
-        },
-      ];
-    case 'sound':
-      return [
-        {
-          kind: 'sound',
-          url: cleanUrl(item.url),
-          name: cleanText(item.name, 200),
-          volume: whole(item.volume, 0, 100, 100),
-        },
-      ];
-    case 'wait':
-      return [{ kind: 'wait', seconds: within(item.seconds, 0.1, 600, 1) }];
-    case 'captcha':
-      return [item.card === 'captcha-icon' ? { kind: 'captcha', card: 'captcha-icon' } : { kind: 'captcha' }];
-    default:
-      return [];
-  }
+  return isKeyOf(CLEAN_ITEM, item.kind) ? [CLEAN_ITEM[item.kind](item)] : [];
 }
+
+const CLEAN_ITEM: Readonly<Record<(typeof ITEM_KINDS)[number], (item: StoredEffectItem) => EffectItem>> = {
+  video: cleanVideo,
+  image: (item) => ({
+    kind: 'image',
+    url: cleanUrl(item.url),
+    name: cleanText(item.name, 200),
+    seconds: within(item.seconds, 0.5, 600, 3),
+    ...cleanPlacement(item),
+  }),
+  sound: ({ url, name, volume }) => ({
+    kind: 'sound',
+    url: cleanUrl(url),
+    name: cleanText(name, 200),
+    volume: whole(volume, 0, 100, 100),
+  }),
+  wait: ({ seconds }) => ({ kind: 'wait', seconds: within(seconds, 0.1, 600, 1) }),
+  captcha: ({ card }) => (card === 'captcha-icon' ? { kind: 'captcha', card } : { kind: 'captcha' }),
+};
 
 function cleanVideo(item: StoredEffectItem): EffectItem {
   const names = asList(item.names);
