@@ -63,9 +63,9 @@ test('a storm of gifts while the game dies: each counts once, and each command i
     expect(shown?.metrics).toMatchObject({ 'tiktok.coins': total, winCurrent: total / COIN_STEP });
   }, 10_000);
   const file = new BetterSqlite3(join(userData, 'data.db'), { readonly: true });
-  const ranking = file.prepare('SELECT viewer_id, gift_total FROM viewer_stats').raw().all() as [string, number][];
+  const ranking = file.prepare('SELECT viewer_id, gift_total FROM viewer_stats').raw();
+  await vi.waitFor(() => expect(new Map(ranking.all() as [string, number][])).toEqual(coins), 10_000);
   file.close();
-  expect(new Map(ranking)).toEqual(coins);
   for (const { longTurn } of [meetsDeath, isDead, isBack]) expect(longTurn).toBeLessThan(50);
 }, 60_000);
 
