@@ -21,6 +21,16 @@ export function leadHosts(hosts: LedHosts): void {
   for (const [host, port] of Object.entries(hosts)) led.set(host, port);
 }
 
+let backAt = 0;
+
+/** For so long no name is found, as behind a router that is being restarted. Only games can still be reached. */
+export function loseInternet(forMs: number): void {
+  backAt = Date.now() + forMs;
+}
+
+const nobody: net.LookupFunction = (host, _options, found) =>
+  found(Object.assign(new Error(`getaddrinfo ENOTFOUND ${host}`), { code: 'ENOTFOUND' }), '');
+
 type Target = net.TcpNetConnectOpts & { servername?: string };
 
 function placeOf(target: Target | number | string): number | undefined {
@@ -30,6 +40,10 @@ function placeOf(target: Target | number | string): number | undefined {
 const connect = net.connect;
 const connectLed = ((target: Target, ...rest: []) => {
   const port = placeOf(target);
+  // All stand-ins but the games have this address.
+  if (Date.now() < backAt && (port !== undefined || target.host === '127.0.0.1')) {
+    return connect({ ...target, host: 'nobody.invalid', lookup: nobody }, ...rest);
+  }
   return port === undefined ? connect(target, ...rest) : connect({ ...target, host: '127.0.0.1', port }, ...rest);
 }) as typeof net.connect;
 net.connect = connectLed;

@@ -10,6 +10,7 @@ import * as tiktokMessages from '../practice/tiktok-messages.ts';
 import * as twitchMessages from '../practice/twitch.ts';
 import { startPracticeYoutube } from '../practice/youtube.ts';
 import * as youtubeItems from '../practice/youtube-items.ts';
+import type { HurriedOrder } from './hurried-server.ts';
 import { startStreamer } from './streamer.ts';
 
 const SECONDS = Number(process.env.LIVE_SECONDS) || 0;
@@ -23,7 +24,8 @@ afterEach(async () => {
 
 vi.setConfig({ testTimeout: 90_000 + SECONDS * 2000 });
 
-test('what was paid counts once on each site, whatever its line does, and nothing is left in the end', async () => {
+/** All four sites, and a streamer who isn't live yet. */
+async function startEverywhere(program?: string) {
   const tiktok = await startPracticeTiktok();
   const youtube = await startPracticeYoutube();
   const kick = await kickMessages.startPracticeKick();
@@ -32,38 +34,72 @@ test('what was paid counts once on each site, whatever its line does, and nothin
     hosts: { ...tiktok.hosts, ...youtube.hosts, ...kick.hosts, ...twitch.hosts },
     signing: tiktok.signing,
     profile: { tiktokId: 'practice', ...youtube.profile, ...kick.profile, ...twitch.profile },
+    ...(program && { program }),
   });
   open.push(streamer, tiktok, youtube, kick, twitch);
+  const gift = (name: string) => tiktok.gifts.find((one) => one.name === name) ?? expect.fail(name);
+  const confetti = gift('Confetti');
+  let rounds = 0;
+
+  const lives = {
+    tiktok,
+    youtube,
+    kick,
+    twitch,
+    streamer,
+    gift,
+    /** One viewer on each site pays. */
+    giveEverywhere() {
+      rounds++;
+      kick.send(kickMessages.give({ id: 71, name: 'mika' }, { id: 'flex', name: 'Flex', coins: 10_000 }));
+      youtube.send(youtubeItems.superChat({ id: 'UC-aoi', name: 'aoi' }, '$5.00'));
+      twitch.send(twitchMessages.cheer({ id: '72', login: 'ren' }, 300));
+      tiktok.send(tiktokMessages.give({ from: { id: '73', handle: 'sora', nickname: 'sora' }, gift: confetti }));
+    },
+    /** What the ranking then has of them. */
+    given: () => [
+      { nickname: 'mika', giftTotal: rounds * 10_000 },
+      { nickname: 'aoi', giftTotal: rounds * 750 },
+      { nickname: 'ren', giftTotal: rounds * 300 },
+      { nickname: 'sora', giftTotal: rounds * 100 },
+    ],
+    async connect(...platforms: string[]) {
+      for (const platform of platforms) {
+        await streamer.ask('live/connect', { channelId: '', platform });
+        await vi.waitFor(async () => {
+          const { connected } = (await streamer.ask('live/status')) as { connected: object[] };
+          expect(connected).toContainEqual({ platform });
+        }, 15_000);
+      }
+    },
+    areLive: (count: number) =>
+      vi.waitFor(
+        async () => expect(await streamer.ask('live/status')).toMatchObject({ connected: { length: count } }),
+        15_000,
+      ),
+    /** The lines that can drop are all there. */
+    linesAreOpen: () =>
+      vi.waitFor(() => expect([tiktok, kick, twitch].map(({ lines }) => lines)).toEqual([1, 1, 1]), 15_000),
+  };
+  return lives;
+}
+
+test('what was paid counts once on each site, whatever its line does, and nothing is left in the end', async () => {
+  const lives = await startEverywhere();
+  const { tiktok, youtube, kick, twitch, streamer, giveEverywhere, given } = lives;
   const { ask, countOpen } = streamer;
   const openBefore = await countOpen();
-
-  const confetti = tiktok.gifts.find(({ name }) => name === 'Confetti') ?? expect.fail();
-  const onTiktok = { id: '73', handle: 'sora', nickname: 'sora' };
-  const onYoutube = { id: 'UC-aoi', name: 'aoi' };
-  const onKick = { id: 71, name: 'mika' };
-  const onTwitch = { id: '72', login: 'ren' };
-  const giveEverywhere = () => {
-    kick.send(kickMessages.give(onKick, { id: 'flex', name: 'Flex', coins: 10_000 }));
-    youtube.send(youtubeItems.superChat(onYoutube, '$5.00'));
-    twitch.send(twitchMessages.cheer(onTwitch, 300));
-    tiktok.send(tiktokMessages.give({ from: onTiktok, gift: confetti }));
-  };
   const dropEverywhere = () => {
     youtube.faults.push('cut', 500);
     for (const site of [tiktok, kick, twitch]) site.drop();
   };
 
-  const isLiveOn = (count: number) =>
-    vi.waitFor(async () => expect(await ask('live/status')).toMatchObject({ connected: { length: count } }), 15_000);
-  for (const [index, platform] of ['tiktok', 'youtube', 'kick', 'twitch'].entries()) {
-    await ask('live/connect', { channelId: '', platform });
-    await isLiveOn(index + 1);
-  }
+  await lives.connect('tiktok', 'youtube', 'kick', 'twitch');
   const end = Date.now() + SECONDS * 1000;
   let rounds = 0;
   for (;;) {
-    await vi.waitFor(() => expect([tiktok, kick, twitch].map(({ lines }) => lines)).toEqual([1, 1, 1]), 15_000);
-    await isLiveOn(4);
+    await lives.linesAreOpen();
+    await lives.areLive(4);
     if (SECONDS > 0) await sleep(HOLD_MS);
     giveEverywhere();
     rounds++;
@@ -73,12 +109,7 @@ test('what was paid counts once on each site, whatever its line does, and nothin
   await vi.waitFor(() => {
     expect(streamer.shown).toMatchObject({
       metrics: { 'tiktok.coins': rounds * 11_150 },
-      viewerStats: [
-        { nickname: 'mika', giftTotal: rounds * 10_000 },
-        { nickname: 'aoi', giftTotal: rounds * 750 },
-        { nickname: 'ren', giftTotal: rounds * 300 },
-        { nickname: 'sora', giftTotal: rounds * 100 },
-      ],
+      viewerStats: given(),
     });
   }, 15_000);
   // Whoever reads the log sees that the live goes on.
@@ -87,4 +118,65 @@ test('what was paid counts once on each site, whatever its line does, and nothin
   expect(await ask('live/disconnect', {})).toEqual({ state: 'disconnected', connected: [] });
   await vi.waitFor(() => expect([tiktok, kick, twitch].map(({ lines }) => lines)).toEqual([0, 0, 0]), 10_000);
   await vi.waitFor(async () => expect(await countOpen()).toBeLessThanOrEqual(openBefore), 10_000);
+});
+
+test('an evening on which everything fails: each gift runs once, for the same set, and all lines come back', async () => {
+  const lives = await startEverywhere('hurried-server.ts');
+  const { tiktok, kick, twitch, streamer } = lives;
+  const { ask, game, told } = streamer;
+  const order = (sent: HurriedOrder) => streamer.order(sent);
+  const mainSet = 'はじめてのマイクラ耐久（5勝で終われる）';
+  const yui = { id: '74', handle: 'yui', nickname: 'yui' };
+  let count = 0;
+  /** One streak through it all, whether or not anybody listens. No roulette gives this gift. */
+  const goOn = () => {
+    const sent = { from: yui, gift: lives.gift('TikTok'), streak: '9', goesOn: true };
+    for (let i = 0; i < 5; i++) tiktok.send(tiktokMessages.give({ ...sent, count: ++count }));
+  };
+  const allIsWell = async () => {
+    await lives.linesAreOpen();
+    await lives.areLive(4);
+    lives.giveEverywhere();
+    goOn();
+    await everyGiftRan();
+    expect(await ask('live/status')).toMatchObject({ liveSetName: mainSet });
+  };
+  const everyGiftRan = () =>
+    vi.waitFor(() => {
+      expect(game.commands.filter((command) => command.includes('CustomName:"yui"'))).toHaveLength(5 * count);
+      const yuiGave = { nickname: 'yui', giftTotal: count };
+      expect(streamer.shown?.viewerStats).toMatchObject(
+        [...lives.given(), yuiGave].filter(({ giftTotal }) => giftTotal),
+      );
+    }, 15_000);
+
+  order({ type: 'open-set', name: mainSet });
+  await lives.connect('tiktok');
+  goOn();
+  await everyGiftRan();
+  await sleep(1200); // What was heard is on the disk a second later.
+  await streamer.crash();
+  goOn();
+  await lives.areLive(1);
+  order({ type: 'open-set', name: '雑談と罰ゲーム' });
+  await lives.connect('youtube', 'kick', 'twitch');
+  await allIsWell();
+
+  for (const site of [tiktok, kick, twitch]) site.drop();
+  goOn();
+  await allIsWell();
+
+  tiktok.signs = 60;
+  for (const site of [tiktok, twitch]) site.drop();
+  await vi.waitFor(() => expect(told.join()).toContain('レート制限'), 15_000);
+  await lives.areLive(3);
+  goOn();
+  tiktok.signs = 'usual';
+  await allIsWell();
+
+  order({ type: 'lose-internet', forMs: 180_000 });
+  for (const site of [tiktok, kick, twitch]) site.drop();
+  goOn();
+  await allIsWell();
+  expect(told.filter((line) => line.includes('繋ぎ直せませんでした'))).toEqual([]);
 });

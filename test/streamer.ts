@@ -2,6 +2,7 @@
 import { once } from 'node:events';
 import { join } from 'node:path';
 import type { Router } from 'express';
+import type { Socket } from 'socket.io-client';
 import { expect, vi } from 'vitest';
 import { environmentFor, type LedHosts } from '../practice/preload.ts';
 import { startPracticeRcon } from '../practice/rcon.ts';
@@ -16,23 +17,34 @@ interface Lives {
   signing?: Router;
   /** The streamer's names on the platforms. */
   profile?: SiteRow;
+  /** What runs as the server, a file beside this one. */
+  program?: string;
 }
 
-export async function startStreamer({ hosts, signing, profile }: Lives) {
+export async function startStreamer({ hosts, signing, profile, program = 'watched-server.ts' }: Lives) {
   const site = await startPracticeSite({ token: 'test-token', ...(signing && { signing }) });
   if (profile) site.data.saveAccount('profile', profile);
   const game = await startPracticeRcon({ players: ['local-user'] });
-  const server = await startTestServer({
-    program: join(import.meta.dirname, 'watched-server.ts'),
+  const options = {
+    program: join(import.meta.dirname, program),
     env: {
       ...environmentFor(hosts),
       QVR_SITE_URL: site.url,
       RCON_HOST: game.host,
       RCON_PASSWORD: game.password,
     },
-  });
-  const { ask, connect } = await signIn(server.url);
-  const page = connect();
+  };
+  let server = await startTestServer(options);
+  let own = await signIn(server.url);
+  let page: Socket;
+
+  function openPage() {
+    page = own.connect();
+    page.on('overlay:update', (payload) => {
+      streamer.shown = payload;
+    });
+    page.on('log', (line) => streamer.told.push(line));
+  }
 
   const streamer = {
     game,
@@ -40,7 +52,9 @@ export async function startStreamer({ hosts, signing, profile }: Lives) {
     shown: undefined as LocalOverlayPayload | undefined,
     /** The lines of the streamer's log. */
     told: [] as string[],
-    ask: async (path: string, body?: object) => (await ask(path, body)).json(),
+    ask: async (path: string, body?: object) => (await own.ask(path, body)).json(),
+    /** To the program, when it takes orders. */
+    order: (order: object) => server.process.send(order),
     isLive: (state: string) =>
       vi.waitFor(async () => expect(await streamer.ask('live/status')).toMatchObject({ state }), 10_000),
     /** How many timers and sockets the server has open. */
@@ -49,6 +63,16 @@ export async function startStreamer({ hosts, signing, profile }: Lives) {
       const [count] = await once(server.process, 'message');
       return count;
     },
+    /** The server is killed, and started again on the same data. */
+    async crash() {
+      const { userData } = server;
+      page.close();
+      server.process.kill('SIGKILL');
+      await once(server.process, 'exit');
+      server = await startTestServer({ ...options, userData });
+      own = await signIn(server.url);
+      openPage();
+    },
     async close() {
       page.close();
       await cleanUp();
@@ -56,10 +80,7 @@ export async function startStreamer({ hosts, signing, profile }: Lives) {
       await game.close();
     },
   };
-  page.on('overlay:update', (payload) => {
-    streamer.shown = payload;
-  });
-  page.on('log', (line) => streamer.told.push(line));
+  openPage();
   // The rules come from the member site, and no command goes out before the player is known.
   await vi.waitFor(() => {
     expect(streamer.shown?.actions.length).toBeGreaterThan(0);
