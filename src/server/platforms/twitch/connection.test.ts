@@ -135,6 +135,7 @@ test('it is connected once the server has let it in, and what comes together wit
 
   const connecting = create('elsewhere');
   const ended = connecting.connect();
+  await expect.poll(() => twitch.heard.filter((line) => line === 'JOIN #elsewhere')).toHaveLength(2);
   await connecting.disconnect();
   await ended;
 });
