@@ -1,3 +1,4 @@
+import { errorText } from '../../lib/guard.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { connectionOver } from '../reader-connection.ts';
 import { ANON_REJECTED, connect, type TwitchReader } from './irc-reader.ts';
@@ -29,7 +30,7 @@ export function createTwitchConnection(channel: string, { onLog }: { onLog(line:
             log: onLog,
             onJoin: joined.resolve,
             onEvent,
-            onError: (error) => lost(error.message === ANON_REJECTED ? REJECTED : SILENT, error),
+            onError: (error) => lost(error.message === ANON_REJECTED ? REJECTED : errorText(error), error),
             onClose: () => lost(SILENT),
           });
           await joined.promise;
