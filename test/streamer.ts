@@ -7,7 +7,7 @@ import { expect, vi } from 'vitest';
 import { environmentFor, type LedHosts } from '../practice/preload.ts';
 import { startPracticeRcon } from '../practice/rcon.ts';
 import { startPracticeSite } from '../practice/site.ts';
-import type { SiteRow } from '../practice/streamer-data.ts';
+import type { SiteRow } from '../practice/site/streamer-data.ts';
 import type { LocalOverlayPayload } from '../src/rules/overlay/overlay-payload.ts';
 import { cleanUp, startTestServer } from './server.ts';
 import { signIn } from './sign-in.ts';
