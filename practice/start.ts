@@ -9,7 +9,7 @@ import { startGame } from './minecraft/first-start.ts';
 import { practiceJava } from './minecraft/java.ts';
 import { environmentFor } from './preload.ts';
 import { startKickEvening, startTwitchEvening, startYoutubeEvening } from './quiet-evenings.ts';
-import { signInAddress } from './sign-in-page.ts';
+import { signInAddress } from './site/sign-in-page.ts';
 import { startPracticeSite } from './site.ts';
 import { startTiktokEvening } from './tiktok-evening.ts';
 

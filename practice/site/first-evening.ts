@@ -167,7 +167,7 @@ function chattingEvening(data: StreamerData) {
 }
 
 /** The site always keeps five slots for a set. */
-function saveSlots(data: StreamerData, set: number, settings: SiteRow) {
+export function saveSlots(data: StreamerData, set: number, settings: SiteRow) {
   for (let slot = 0; slot < 5; slot++) {
     data.save('overlay_settings', { set_id: set, slot, name: `枠${slot + 1}`, settings: slot === 0 ? settings : {} });
   }

@@ -1,3 +1,5 @@
+import type { Action } from './records.ts';
+
 /** What the editor's page gets from the local server, whether the database or the member site answers. */
 
 /** A set as the list of sets shows it. Fields may be missing: the member site and the database know different ones. */
@@ -39,3 +41,29 @@ export type WebSetIcon = Readonly<{
   giftName?: string | null;
   giftId?: number | string | null;
 }>;
+
+/** A rule as the list of the open set's rules shows it. */
+export type WebAction = Readonly<
+  Pick<
+    Action,
+    | 'id'
+    | 'name'
+    | 'triggerType'
+    | 'triggerData'
+    | 'actionImage'
+    | 'audio'
+    | 'repeatCount'
+    | 'intervalMs'
+    | 'delayMs'
+    | 'device'
+    | 'description'
+    | 'flagId'
+    | 'showName'
+    | 'showFirework'
+    | 'listHidden'
+    | 'steps'
+  > & {
+    /** Absent on a rule that is on. The member site writes 1 and 0. */
+    enabled?: boolean | 0 | 1;
+  }
+>;

@@ -39,6 +39,7 @@ import type { GiftCatalog } from './platforms/gifts/index.ts';
 import type { ConnectionManager } from './platforms/manager/index.ts';
 import type { Counters } from './sets/counters.ts';
 import type { ManualRun } from './sets/manual-run.ts';
+import type { SetRemoval } from './sets/set-removal.ts';
 import type { TestSends } from './sets/test-sends.ts';
 import type { ShellLink } from './shell-link.ts';
 import type { Shutdown } from './shutdown.ts';
@@ -99,6 +100,7 @@ export interface Services {
   sitePull: SitePull;
   counters: Counters;
   manualRun: ManualRun;
+  setRemoval: SetRemoval;
   testSends: TestSends;
   shell: ShellLink;
   shutdown: Shutdown;

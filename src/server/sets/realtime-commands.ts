@@ -1,5 +1,6 @@
 import { textOf } from '../../rules/text.ts';
 import { asRecord, numberOr } from '../../rules/values.ts';
+import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 import { answerCommands, type Caller, type PageCommands } from './page-commands.ts';
 
@@ -18,6 +19,7 @@ export function mountRealtimeCommands(
     | 'overlayData'
     | 'overlayPush'
     | 'realtime'
+    | 'setRemoval'
     | 'shell'
     | 'testSends'
   >,
@@ -27,6 +29,14 @@ export function mountRealtimeCommands(
     const { socket, streamerId } = connection;
     if (streamerId === null) return;
     answerCommands(services, connection, 'owner', commands);
+    answerCommands(services, connection, 'account', {
+      deleteSet({ setId }) {
+        guard(services.log, 'app', async () => {
+          await services.setRemoval.deleteSet(setId);
+          services.emitters.emitSettings();
+        });
+      },
+    });
     socket.on('applyUpdate', () => {
       services.log.log('updater', '「再起動して適用」押下 → main へ適用を依頼');
       services.shell.send({ type: 'apply-update' });

@@ -36,6 +36,8 @@ export interface McServerPool {
   startExclusive(setId: number, usernames?: readonly string[]): Promise<void>;
   /** Gives the set its first world again, or a new one, and starts it. */
   resetExclusive(setId: number, usernames?: readonly string[]): Promise<void>;
+  /** Lets the set's server save and end, and gives up a start that still waits. Never fails. */
+  stopAndWait(setId: number): Promise<void>;
   /** The program ends: lets all servers save. Nothing starts any more. Never fails. */
   stopAllAndWait(timeoutMs?: number): Promise<void>;
   /** The program is about to exit: ends what still runs, without waiting. Nothing starts any more. */
@@ -46,6 +48,7 @@ export interface McServerPool {
 
 /** A server that doesn't obey is ended by its own run. This is for one that lives on. */
 const GRACE_MS = 10_000;
+const STOP_LIMIT_MS = 30_000;
 const KILL_LIMIT_MS = 5_000;
 
 export function createMcServerPool(
@@ -164,6 +167,14 @@ export function createMcServerPool(
         await server.reset();
         await startAlone(server, usernames);
       });
+    },
+
+    async stopAndWait(setId) {
+      const server = _managers.get(setId);
+      if (!server) return;
+      while (server.pendingStart) server.endPendingStart();
+      if (server.status === 'downloading') server.kill();
+      await endAndWait(server, STOP_LIMIT_MS);
     },
 
     async stopAllAndWait(timeoutMs = 15_000) {

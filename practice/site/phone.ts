@@ -2,7 +2,6 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express } from 'express';
 import type { Server } from 'socket.io';
-import { asList, asRecord } from '../src/rules/values.ts';
 import { isProgram } from './overlay-pages.ts';
 import type { StreamerData } from './streamer-data.ts';
 
@@ -34,12 +33,7 @@ export function mountPhone(app: Express, realtime: Server, data: StreamerData): 
     response.type('html').send(readFileSync(join(import.meta.dirname, 'phone.html'), 'utf8'));
   });
   app.get('/phone/state', (_request, response) => {
-    const { sets, actions } = data.changesSince(0);
-    const kept = (rows: unknown) =>
-      asList(rows)
-        .map(asRecord)
-        .filter(({ deleted_at }) => deleted_at === null);
-    const rules = kept(actions).map(({ id, name, set_id }) => ({ id, name, set_id }));
+    const rules = data.rows('actions').map(({ id, name, set_id }) => ({ id, name, set_id }));
     const isConnected = program() !== undefined;
     response.json({
       isConnected,
@@ -47,7 +41,7 @@ export function mountPhone(app: Express, realtime: Server, data: StreamerData): 
       numbers,
       lines,
       rules,
-      sets: kept(sets).map(({ id, name }) => ({ id, name })),
+      sets: data.rows('sets').map(({ id, name }) => ({ id, name })),
     });
   });
 

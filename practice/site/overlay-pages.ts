@@ -2,12 +2,12 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import express, { type Express } from 'express';
 import type { Server, Socket } from 'socket.io';
-import { normalizeRankBlock } from '../src/rules/overlay/account-overlay.ts';
-import type { OverlayGift } from '../src/rules/overlay/overlay-feed.ts';
-import type { LocalOverlayPayload } from '../src/rules/overlay/overlay-payload.ts';
-import { fillOverlayPage, overlayPageFile } from '../src/server/overlay/overlay-page.ts';
+import { normalizeRankBlock } from '../../src/rules/overlay/account-overlay.ts';
+import type { OverlayGift } from '../../src/rules/overlay/overlay-feed.ts';
+import type { LocalOverlayPayload } from '../../src/rules/overlay/overlay-payload.ts';
+import { fillOverlayPage, overlayPageFile } from '../../src/server/overlay/overlay-page.ts';
 
-const ROOT = join(import.meta.dirname, '..');
+const ROOT = join(import.meta.dirname, '..', '..');
 /** Stands in the address of the streamer's overlays. */
 const TOKEN = 'practice-overlays';
 

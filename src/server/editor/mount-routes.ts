@@ -1,0 +1,69 @@
+import type { Express, Request } from 'express';
+import { asRecord } from '../../rules/values.ts';
+import { guard } from '../lib/guard.ts';
+import { createInOrder } from '../lib/in-order.ts';
+import type { Services } from '../services.ts';
+import { askMemberSite } from './member-site.ts';
+import type { OpenSets } from './open-sets.ts';
+import { type Asked, Refusal, type Routes, type SiteRoute } from './route.ts';
+
+/** Answers the page's requests, at the member site or here. */
+export function mountRoutes(
+  app: Express,
+  services: Pick<Services, 'config' | 'db' | 'emitters' | 'gate' | 'log' | 'overlayPush' | 'sitePull'>,
+  openSets: OpenSets,
+  routes: Routes,
+): void {
+  const inOrder = createInOrder();
+
+  for (const [name, route] of Object.entries(routes)) {
+    const [method, path] = name.split(' ') as ['GET', string];
+    const { requireAuth } = services.gate;
+    app[method.toLowerCase() as 'get'](path, requireAuth, async (request, response) => {
+      response.set('Cache-Control', 'no-store');
+      try {
+        response.json(await (typeof route === 'function' ? route(askedBy(request)) : answer(request, route)));
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        response.status(error.status).json(error.fields);
+      }
+    });
+  }
+
+  async function answer(request: Request, route: SiteRoute): Promise<object> {
+    const asked = askedBy(request, route.set ? setOf(request) : null);
+    const siteSet = asked.setId === null ? null : services.db.getLocalSetRemoteId(asked.setId);
+    /** What changes a record waits for what came before it. */
+    const inTurn = async <Result>(work: () => Result | Promise<Result>): Promise<Result> =>
+      request.method === 'GET' ? work() : inOrder(recordOf(request), work);
+
+    const { local } = route;
+    if (!local || (openSets.isSiteMode() && (!route.set || siteSet !== null))) {
+      return askMemberSite(services, request, route, { asked, siteSet, inTurn });
+    }
+    const answered = await inTurn(() => local(asked));
+    if (request.method !== 'GET') {
+      guard(services.log, 'web-relay', () => services.emitters.emitSettings());
+      services.overlayPush.relayNotify();
+    }
+    return answered;
+  }
+
+  function setOf({ query, body }: Request): number | null {
+    const named = query.setId ?? asRecord(body).setId;
+    if (named === undefined) return openSets.activeSet();
+    const setId = openSets.findSet(named);
+    if (setId === null) throw new Refusal(404, { error: 'セットが見つかりません' });
+    return setId;
+  }
+}
+
+function askedBy({ params, query, body }: Request, setId: number | null = null): Asked {
+  return { params: params as Asked['params'], query, body: asRecord(body), setId };
+}
+
+/** "/api/web/sets/7/rename" and "/api/web/sets/7/copy" are about one record; so is a save that names its id in the body. */
+function recordOf({ path, body }: Request): string {
+  const [kind, id = asRecord(body).id] = path.split('/').slice(3);
+  return `${kind}/${id}`;
+}

@@ -1,0 +1,134 @@
+import type { WebSet } from '../../rules/editor-records.ts';
+import type { ActionSet } from '../../rules/records.ts';
+import { summarizeRules } from '../../rules/set-summary.ts';
+import { cutText, textOf } from '../../rules/text.ts';
+import { asList, asRecord } from '../../rules/values.ts';
+import type { Services } from '../services.ts';
+import type { OpenSets } from './open-sets.ts';
+import { type Asked, type Fields, Refusal, type Routes } from './route.ts';
+
+const LONGEST_NAME = 100;
+
+/** The list of the streamer's sets, and what its buttons do. */
+export function setRoutes(
+  services: Pick<Services, 'db' | 'overlayPush' | 'setRemoval' | 'sitePull'>,
+  openSets: OpenSets,
+): Routes {
+  const { db } = services;
+
+  /** The set that a local operation is about. */
+  function setOf({ params }: Asked): number {
+    const setId = openSets.findSet(params.id);
+    if (setId === null) throw new Refusal(404, { error: 'not found', message: 'セットが見つかりません' });
+    return setId;
+  }
+  function made(id: number) {
+    return { set: { id, name: db.getActionSetById(id)?.name ?? '' }, setId: id, id };
+  }
+
+  return {
+    'GET /api/web/sets': {
+      failed: { sets: [], error: 'sets unreachable', message: 'セットを読み込めませんでした' },
+      answer(said) {
+        const activeSet = openSets.activeSet();
+        const active = activeSet === null ? null : db.getLocalSetRemoteId(activeSet);
+        const sets = asList(said.sets).map((set) => siteSet(asRecord(set), active));
+        return { ...said, sets };
+      },
+      local() {
+        const active = openSets.activeSet();
+        return { sets: db.getSetsForUser().map((set) => localSet(set, active)) };
+      },
+    },
+
+    'POST /api/web/sets': {
+      pull: 'set-create',
+      body: ({ body }) => ({ name: nameIn(body.name) || '新しいセット' }),
+      local: ({ body }) => made(db.createActionSet(null, nameIn(body.name) || '新しいセット')),
+    },
+    'POST /api/web/sets/:id/rename': {
+      pull: 'set-rename',
+      body: ({ body }) => ({ name: nameIn(body.name) }),
+      local(asked) {
+        const id = setOf(asked);
+        const name = nameIn(asked.body.name);
+        if (!name) throw new Refusal(400, { error: 'name required', message: 'セット名を入力してください' });
+        db.renameActionSet(id, null, name);
+        return { ok: true, success: true, id, name };
+      },
+    },
+    'POST /api/web/sets/:id/copy': {
+      pull: 'set-copy',
+      local: (asked) => made(db.copyActionSet(setOf(asked)) ?? 0),
+    },
+    'POST /api/web/sets/:id/favorite': {
+      pull: 'set-favorite',
+      local(asked) {
+        db.toggleSetFavorite(setOf(asked));
+        return { success: true };
+      },
+    },
+    // The site takes its rows, and the game server is this machine's.
+    'DELETE /api/web/sets/:id': {
+      pull: 'set-delete',
+      answer(said, { params }) {
+        const deleted = db.findSetByRemoteId(params.id);
+        if (deleted?.deleted_at) void services.setRemoval.deleteServer(deleted.id);
+        return said;
+      },
+      async local(asked) {
+        await services.setRemoval.deleteSet(setOf(asked));
+        return { success: true };
+      },
+    },
+
+    // From now on the overlays show it, and the next live plays it.
+    'POST /api/web/sets/:id/active': async ({ params: { id } }) => {
+      let setId = openSets.findSet(id);
+      if (setId === null && openSets.isSiteMode()) {
+        // It may have been made on the phone a moment ago.
+        await services.sitePull.syncPullOnce('set-open');
+        setId = openSets.findSet(id);
+      }
+      if (setId === null) throw new Refusal(404, { error: 'セットが見つかりません' });
+      db.setSetting('overlay_active_set_id', setId);
+      db.setSetting('overlay_active_set_at', Date.now());
+      services.overlayPush.relayNotify();
+      return { ok: true, activeSetId: id, localSetId: setId };
+    },
+  };
+}
+
+function nameIn(value: unknown): string {
+  return cutText(textOf(value ?? '').trim(), LONGEST_NAME);
+}
+
+/** Passed on as the site knows it, but for what only this machine knows. */
+function siteSet(set: Fields, active: string | null): Fields {
+  return {
+    ...set,
+    active: active !== null && textOf(set.id) === active,
+    ...(set.updatedAt ? { updatedAt: inJapan(set.updatedAt) } : {}),
+    ...(set.usedAt ? { usedAt: inJapan(set.usedAt) } : {}),
+  };
+}
+
+/** The site writes Japan's time and doesn't say so. The page would take it for this machine's. */
+function inJapan(time: unknown): unknown {
+  return typeof time === 'string' ? time.replace(/^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d(?::\d\d)?)$/, '$1T$2+09:00') : time;
+}
+
+function localSet(set: ActionSet, active: number | null): WebSet {
+  const { id, name, isFavorite, categoryName, templateName, categoryIconUrl, updatedAt, createdAt } = set;
+  return {
+    id,
+    name,
+    active: id === active,
+    favorite: isFavorite === 1,
+    categoryName,
+    templateName,
+    categoryIconUrl: categoryIconUrl?.replace(/^\/api\/categories\//, '/api/web/categories/') ?? null,
+    updatedAt: updatedAt || createdAt,
+    ...summarizeRules(set.actions),
+  };
+}

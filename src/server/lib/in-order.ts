@@ -1,0 +1,21 @@
+/** Lets work on the same thing begin only when the work that came before it is over. */
+export interface InOrder {
+  <Result>(thing: string, work: () => Result | Promise<Result>): Promise<Result>;
+  /** Completes when all that has come so far is over. Never fails. */
+  done(): Promise<unknown>;
+}
+
+export function createInOrder(): InOrder {
+  const last = new Map<string, Promise<unknown>>();
+  const inOrder = <Result>(thing: string, work: () => Result | Promise<Result>): Promise<Result> => {
+    const result = (last.get(thing) ?? Promise.resolve()).then(work);
+    const over = result
+      .catch(() => {})
+      .then(() => {
+        if (last.get(thing) === over) last.delete(thing);
+      });
+    last.set(thing, over);
+    return result;
+  };
+  return Object.assign(inOrder, { done: () => Promise.all(last.values()) });
+}

@@ -1,0 +1,139 @@
+/** The list of sets and its buttons, over the whole road: page, server process, member site, database. */
+import { once } from 'node:events';
+import { request } from 'node:http';
+import { join } from 'node:path';
+import BetterSqlite3, { type Database } from 'better-sqlite3';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { type Answer, type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import type { WebSet } from '../../src/rules/editor-records.ts';
+import { cleanUp, startTestServer, type TestServer } from '../server.ts';
+
+let site: PracticeSite;
+let server: TestServer;
+let database: Database;
+beforeAll(async () => {
+  site = await startPracticeSite({ token: 'test-token' });
+  server = await startTestServer({ env: { QVR_SITE_URL: site.url } });
+  database = new BetterSqlite3(join(server.userData, 'data.db'));
+  await vi.waitFor(() => expect(setsHere()).toHaveLength(2), 10_000);
+});
+afterAll(async () => {
+  database.close();
+  await cleanUp();
+  await site.close();
+});
+afterEach(() => useSite(true));
+
+/** The streamer can turn the member site off. */
+function useSite(isOn: boolean) {
+  database
+    .prepare("INSERT OR REPLACE INTO app_settings (key, value) VALUES ('newmode_disabled', ?)")
+    .run(isOn ? '' : '1');
+}
+
+/** Each answer has some of it. */
+type Said = { sets: WebSet[]; set: WebSet; localSetId: number };
+
+async function ask(method: string, path: string, body?: object) {
+  const answer = await fetch(`${server.url}/api/web/${path}`, {
+    method,
+    headers: { 'content-type': 'application/json' },
+    ...(body && { body: JSON.stringify(body) }),
+  });
+  return { status: answer.status, data: (await answer.json()) as Said };
+}
+
+async function listed(): Promise<WebSet[]> {
+  return (await ask('GET', 'sets')).data.sets;
+}
+
+/** What the next gift would find. */
+function setsHere(): string[] {
+  return database.prepare<[], string>('SELECT name FROM sets WHERE deleted_at IS NULL').pluck().all().sort();
+}
+
+test.each([
+  ['the member site', true],
+  ['the program alone', false],
+])('each button of the list has done its work when it is answered by %s', async (_, isOn) => {
+  useSite(isOn);
+  const [first] = await listed();
+  expect(first).toMatchObject({ name: 'はじめてのマイクラ耐久（5勝で終われる）', favorite: true, actionCount: 14 });
+  expect(first?.icons).toHaveLength(6);
+  expect(first?.icons?.[0]).toEqual({ type: 'gift', name: '焼き鳥の差し入れ', giftName: 'Rose', giftId: null });
+
+  const made = await ask('POST', 'sets', { name: `新${'い'.repeat(200)}` });
+  const { id, name } = made.data.set;
+  expect(name).toHaveLength(100);
+  expect(await ask('POST', `sets/${id}/rename`, { name: '年越し' })).toMatchObject({ status: 200 });
+  expect((await ask('POST', `sets/${id}/favorite`)).data).toEqual({ success: true });
+  expect((await ask('POST', `sets/${first?.id}/copy`)).data.set.name).toBe(`${first?.name} のコピー`);
+  const opened = await ask('POST', `sets/${id}/active`);
+  expect(opened.data).toEqual({ ok: true, activeSetId: String(id), localSetId: expect.any(Number) });
+  expect((await ask('GET', 'active-set')).data).toEqual({ setId: opened.data.localSetId });
+
+  const sets = await listed();
+  expect(setsHere()).toEqual(sets.map((set) => set.name).sort());
+  expect(sets).toContainEqual(
+    expect.objectContaining({ name: '年越し', favorite: true, active: true, actionCount: 0 }),
+  );
+  expect(sets).toContainEqual(expect.objectContaining({ name: `${first?.name} のコピー`, actionCount: 14 }));
+  expect(sets.filter(({ active }) => active)).toHaveLength(1);
+
+  for (const set of sets.filter((one) => one.id === id || one.name.endsWith('コピー'))) {
+    expect((await ask('DELETE', `sets/${set.id}`)).data).toEqual({ success: true });
+  }
+  expect(setsHere()).toHaveLength(2);
+  expect(await ask('POST', `sets/${id}/active`)).toEqual({ status: 404, data: { error: 'セットが見つかりません' } });
+  expect((await ask('POST', `sets/${id}/copy`)).status).toBe(404);
+});
+
+const LOGIN_PAGE = { status: 200, html: '<h1>login</h1>' };
+const OLD_LOGIN = 'ログイン情報が古くなっています。アプリでログインし直してください';
+
+test.each<[name: string, how: Answer, list: object, rename: object]>([
+  [
+    'refuses the login',
+    { status: 401, json: { error: 'unauthorized' } },
+    { status: 401, data: { sets: [], error: 'sets unreachable', message: OLD_LOGIN } },
+    { status: 401, data: { error: 'unauthorized', message: OLD_LOGIN } },
+  ],
+  [
+    'says why it refuses',
+    { status: 409, json: { error: 'busy', message: 'あとでもう一度' } },
+    { status: 409, data: { sets: [], error: 'sets unreachable', message: 'あとでもう一度' } },
+    { status: 409, data: { error: 'busy', message: 'あとでもう一度' } },
+  ],
+  ...(['cut', LOGIN_PAGE] as const).map((how): [string, Answer, object, object] => [
+    how === 'cut' ? 'breaks off' : 'answers with a page',
+    how,
+    { status: 502, data: { sets: [], error: 'sets unreachable', message: 'セットを読み込めませんでした' } },
+    { status: 502, data: { error: 'save failed' } },
+  ]),
+])('no failure looks like an empty list or a saved name when the site %s', async (_, how, list, rename) => {
+  for (const path of ['/api/web/sets', '/api/web/sets/1/rename']) site.answer(path, how);
+  expect(await ask('GET', 'sets')).toEqual(list);
+  expect(await ask('POST', 'sets/1/rename', { name: 'x' })).toEqual(rename);
+  for (const path of ['/api/web/sets', '/api/web/sets/1/rename']) site.answer(path, null);
+});
+
+test('the last of several names stays, and one whose answer got lost arrives all the same', async () => {
+  site.answer('/api/web/sets/2/rename', { lateMs: 100 });
+  const first = ask('POST', 'sets/2/rename', { name: '1' });
+  await vi.waitFor(() => expect(site.requests.at(-1)).toMatchObject({ body: { name: '1' } }));
+  site.answer('/api/web/sets/2/rename', null);
+  await Promise.all([first, ask('POST', 'sets/2/rename', { name: '2' })]);
+  expect(setsHere()).toContain('2');
+
+  site.answer('/api/web/sets/2/rename', 'lost');
+  expect((await ask('POST', 'sets/2/rename', { name: '3' })).status).toBe(502);
+  await vi.waitFor(() => expect(setsHere()).toContain('3'), 5000);
+});
+
+test("an id can't lead to another address of the site", async () => {
+  const before = site.requests.length;
+  const sent = request(`${server.url}/`, { method: 'POST', path: '/api/web/sets/%2e%2e/copy' }).end();
+  const [answer] = await once(sent, 'response');
+  expect(answer.resume().statusCode).toBe(404);
+  expect(site.requests).toHaveLength(before);
+});
