@@ -25,16 +25,20 @@ export interface Connect {
    * `tellCaller` gets what concerns only who asked.
    */
   connectTikTokCore(request: LiveRequest, tellCaller?: (line: string) => void): Promise<void>;
-  /** The same for a line that has dropped. What it gives matters only while the line isn't open again. */
-  connectAgain(request: LiveRequest): Promise<Retry>;
+  /**
+   * The same for a line that has dropped. `asExtra`: without a primary it takes that one's place and set, and no new live
+   * begins. What it gives matters only while the line isn't open again.
+   */
+  connectAgain(request: LiveRequest, asExtra: boolean): Promise<Retry>;
 }
 
-/** "unanswered": nobody was there to refuse. A number: it wasn't tried, for so many ms have to pass first. */
-export type Retry = 'answered' | 'unanswered' | number;
+/**
+ * "unanswered": nobody was there to refuse. "busy": it wasn't tried, for another connect is under way. A number: nor was
+ * this, for the platform wants to be left alone for so many ms.
+ */
+export type Retry = 'answered' | 'unanswered' | 'busy' | number;
 
 const RATE_LIMIT_PAUSE_MS = 120_000;
-/** When another connect is under way. */
-const TURN_MS = 1000;
 
 export type ConnectNeighbours = Pick<
   Services,
@@ -190,7 +194,7 @@ export function createConnect(
       reconnect.markExtraReconnectStable(username, platform);
       // Or its next connect would look like a new live.
       if (connection.roomId) live.setLastRoomId(connection.roomId);
-      // Without a primary no rule would run: it has ended while this one was being connected.
+      // Without a primary no rule would run: it has ended while this one was being connected, or must wait.
       if (!connections.primaryOf(username)) promoteExtra(streamerId, username, reconnect.retryAsExtra(username));
     } else {
       beginLive(connection.roomId, username);
@@ -230,7 +234,12 @@ export function createConnect(
     await services.giftCatalog.mergeFetchedGifts(room, tiktokId, username);
   }
 
-  async function connect(request: LiveRequest, attempt: Attempt, tellCaller: (line: string) => void): Promise<void> {
+  async function connect(
+    request: LiveRequest,
+    attempt: Attempt,
+    tellCaller: (line: string) => void = () => {},
+    asExtra = false,
+  ): Promise<void> {
     const { streamerId, username, platform } = request;
     const account = services.db.getUserByStreamerId(streamerId);
     if (!account || account.username !== username) {
@@ -240,7 +249,7 @@ export function createConnect(
     if (isRefused(request, account)) return;
 
     connectingUsers.set(username, attempt);
-    const isExtra = services.connections.primaryOf(username) !== undefined;
+    const isExtra = asExtra || services.connections.primaryOf(username) !== undefined;
     let connection: LiveConnection | null;
     try {
       connection = await openLine(request, attempt, account);
@@ -267,13 +276,14 @@ export function createConnect(
   });
 
   return {
-    connectTikTokCore: (request, tellCaller = () => {}) => connect(request, newAttempt(request, false), tellCaller),
+    connectTikTokCore: (request, tellCaller) => connect(request, newAttempt(request, false), tellCaller),
 
-    async connectAgain(request) {
-      const pause = Math.max(cooldownOf(request), connectingUsers.has(request.username) ? TURN_MS : 0);
+    async connectAgain(request, asExtra) {
+      const pause = cooldownOf(request);
       if (pause > 0) return pause;
+      if (connectingUsers.has(request.username)) return 'busy';
       const attempt = newAttempt(request, true);
-      await connect(request, attempt, () => {});
+      await connect(request, attempt, undefined, asExtra);
       return attempt.isUnanswered ? 'unanswered' : 'answered';
     },
   };

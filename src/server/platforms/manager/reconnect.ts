@@ -12,8 +12,8 @@ export interface Reconnect {
   /** For the streamer's only connection, which has dropped. */
   scheduleAppReconnect(request: LiveRequest): void;
   /**
-   * For a platform that dropped while others go on. Without a primary it waits, or it would become the primary itself:
-   * for as long as that is retried, and five minutes more.
+   * For a platform that dropped while others go on. It leaves the first place to the primary and waits for it: for as long
+   * as that is retried, and five minutes more. A primary that its own platform lets wait has lost the place.
    */
   scheduleExtraReconnect(request: LiveRequest): void;
   /**
@@ -31,6 +31,8 @@ export interface Reconnect {
 
 const APP_RECONNECT = { baseMs: 3000, factor: 2, maxMs: 60_000, maxAttempts: 6 };
 const APP_RECONNECT_STABLE_MS = 30_000;
+/** While another connect is under way. */
+const TURN_MS = 1000;
 /** After an attempt that reached nobody, and for how long those don't count. */
 const UNANSWERED_PAUSE_MS = 10_000;
 const UNANSWERED_FREE_MS = 30 * 60_000;
@@ -48,6 +50,8 @@ interface Cycle {
   readonly waits: number;
   /** When the first was scheduled. */
   readonly since: number;
+  /** The platform has asked for a pause. */
+  readonly isPaused?: boolean;
   readonly timer: NodeJS.Timeout;
 }
 
@@ -81,10 +85,12 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
   async function attempt(key: string, again: () => void, scheduleNext: (request: LiveRequest) => void) {
     const mine = cycles.get(key);
     if (!mine) return;
-    const outcome = await services.connectionManager.connectAgain(mine.request);
+    const outcome = await services.connectionManager.connectAgain(mine.request, key !== mine.request.username);
     if (cycles.get(key) !== mine) return;
-    if (typeof outcome === 'number') {
-      arm(key, mine, Math.min(outcome, LONGEST_PAUSE_MS), again);
+    if (outcome === 'busy') {
+      arm(key, mine, TURN_MS, again);
+    } else if (typeof outcome === 'number') {
+      arm(key, { ...mine, isPaused: true }, Math.min(outcome, LONGEST_PAUSE_MS), again);
     } else if (outcome === 'unanswered' && Date.now() - mine.since < UNANSWERED_FREE_MS) {
       arm(key, mine, spread(UNANSWERED_PAUSE_MS), again);
     } else {
@@ -101,9 +107,10 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
     if (!cycle) return;
     const { request, waits } = cycle;
     const again = () => attemptExtra(key);
-    if (services.connections.primaryOf(request.username)) {
+    const primary = cycles.get(request.username);
+    if (services.connections.primaryOf(request.username) || primary?.isPaused) {
       void attempt(key, again, reconnect.scheduleExtraReconnect);
-    } else if (cycles.has(request.username)) {
+    } else if (primary) {
       arm(key, cycle, EXTRA_WAIT_MS, again);
     } else if (waits < EXTRA_WAIT_MAX) {
       arm(key, { ...cycle, waits: waits + 1 }, EXTRA_WAIT_MS, again);
