@@ -55,6 +55,7 @@ const nothing = () => {};
 
 /** What the page's fields are set to. */
 const values = signal({
+  name: 'ねこ',
   keyword: 'こんにちは',
   coins: '',
   mode: 'contains',
@@ -66,6 +67,7 @@ const values = signal({
   hardcore: true,
   day: false,
   running: true,
+  busy: false,
   colour: '#2563eb',
   theme: 'お正月',
   slot: 'いつもの',
@@ -345,6 +347,7 @@ function Lists() {
   );
 }
 
+/** What the hand must try. */
 function Floating() {
   const tell = async (answer: Promise<unknown>) => {
     done.value = String(await answer);
@@ -370,6 +373,9 @@ function Floating() {
         >
           choice
         </Button>
+        <Button onPress={() => tell(Promise.all([appConfirm('1つ目ですか？'), appConfirm('2つ目ですか？')]))}>
+          two
+        </Button>
         <Button
           onPress={() => {
             isWindowOpen.value = true;
@@ -386,6 +392,29 @@ function Floating() {
             { label: '削除', icon: 'trash', danger: true, onPress: () => tell(askToDelete()) },
           ]}
         />
+      </Row>
+      <Row>
+        <Button
+          onPress={async () => {
+            await new Promise((resolve) => setTimeout(resolve, 200));
+            done.value += '+1';
+          }}
+        >
+          slow
+        </Button>
+        <TextField
+          label="名前"
+          bare
+          value={values.value.name}
+          onChange={(text) => set('name')(text.trim())}
+          onCommit={(text) => {
+            done.value = `commit ${text}`;
+          }}
+          onCancel={() => {
+            done.value = 'cancel';
+          }}
+        />
+        <span>{values.value.name}</span>
       </Row>
       <output>{done.value}</output>
       {isWindowOpen.value && <PracticeWindow />}
@@ -407,6 +436,7 @@ function PracticeWindow() {
   return (
     <Window
       title="アクションを編集"
+      busy={values.value.busy}
       onClose={close}
       foot={
         <>
@@ -419,9 +449,11 @@ function PracticeWindow() {
         </>
       }
     >
+      <TickBox label="busy" on={values.value.busy} onChange={set('busy')} />
       <Texts />
       <Lists />
-      <Floating />
+      <Button onPress={() => pcToast('✅ 接続を切りました')}>toast in window</Button>
+      <Button onPress={askToDelete}>confirm in window</Button>
     </Window>
   );
 }

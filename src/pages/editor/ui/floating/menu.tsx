@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useId, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { useId, useRef, useState } from 'preact/hooks';
 import { Icon, type IconName } from '../icon.tsx';
 
 export interface MenuItem {
@@ -42,11 +42,10 @@ export function Menu({ button, label, look = 'normal', disabled = false, items, 
   // The focus goes back to the button, so that whatever an item opens can give it back there.
   const close = () => panel.current?.hidePopover();
 
-  useLayoutEffect(() => {
-    if (!isOpen) return;
-    const first = panel.current?.querySelector<HTMLElement>('[aria-checked="true"], [role^="menuitem"]:enabled');
-    (first ?? panel.current)?.focus();
-  }, [isOpen]);
+  const focusRow = () => {
+    const find = (rows: string) => panel.current?.querySelector<HTMLElement>(rows);
+    (find('[aria-checked="true"]') ?? find('[role="menuitem"]:enabled') ?? panel.current)?.focus();
+  };
 
   const handleKey = (event: KeyboardEvent) => {
     if (event.key === 'Escape') {
@@ -92,6 +91,7 @@ export function Menu({ button, label, look = 'normal', disabled = false, items, 
         {...{ role: items ? 'menu' : 'dialog', 'aria-label': label }}
         tabIndex={-1}
         onBeforeToggle={(event) => setOpen(event.newState === 'open')}
+        onToggle={(event) => event.newState === 'open' && focusRow()}
         onKeyDown={handleKey}
       >
         {isOpen && (typeof children === 'function' ? children(close) : children)}

@@ -99,9 +99,14 @@ function QuestionBox({ message, title, detail, choices, dismiss }: Question) {
   const handleKey = (event: KeyboardEvent) => {
     event.stopPropagation();
     const isPress = event.key === 'Enter' || event.key === ' ';
+    const isOnButton = event.target instanceof HTMLButtonElement;
     // The key that opened the question is still held down, and doesn't answer it.
     if (isPress && event.repeat) event.preventDefault();
-    else if (isOwnKey(event, 'Enter') && !(event.target instanceof HTMLButtonElement)) choices[0]?.choose();
+    else if (isOwnKey(event, 'Enter') && !isOnButton) {
+      // Or it would press what has the focus after the question.
+      event.preventDefault();
+      choices[0]?.choose();
+    }
   };
 
   return (
