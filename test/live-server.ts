@@ -30,11 +30,15 @@ export function sharedClock(): number {
 }
 
 /** A server that is live with these rules, while the streamer's player is in the game. */
-export async function goLive(rules: GiftRule[], gameOptions?: PracticeRconOptions): Promise<LiveServer> {
+export async function goLive(
+  rules: GiftRule[],
+  gameOptions?: PracticeRconOptions,
+  env: NodeJS.ProcessEnv = {},
+): Promise<LiveServer> {
   const game = await startPracticeRcon({ players: ['local-user'], ...gameOptions });
   const server = await startTestServer({
     program: join(import.meta.dirname, 'live-process.ts'),
-    env: { RCON_HOST: game.host, RCON_PASSWORD: game.password },
+    env: { RCON_HOST: game.host, RCON_PASSWORD: game.password, ...env },
   });
   async function ask(order: LiveOrder) {
     const answered = once(server.process, 'message');

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { startPracticeSite } from '../../practice/site.ts';
 import type { FlatEvent } from '../../src/rules/flat-event.ts';
 import { goLive, sharedClock } from '../live-server.ts';
 import { type Figure, inTurn } from './figure.ts';
@@ -10,6 +11,58 @@ const AT_ONCE = 50;
 
 /** From a viewer's gift to the game, through the whole server. */
 export async function measureGifts(): Promise<Figure[]> {
+  const { gifts, bare, close } = await openGiftRoad();
+  const flood = await inTurn(
+    5,
+    () => gifts(FLOOD),
+    () => bare(FLOOD),
+  );
+  const one = await inTurn(
+    150,
+    () => gifts(1),
+    () => bare(1),
+  );
+  await close();
+  return [
+    // 500 µs are 2,000 gifts a second.
+    {
+      name: `Gift with ${RULES} rules, of ${FLOOD} at once`,
+      unit: 'µs',
+      ...flood,
+      aim: Number((500 / flood.bare).toFixed(2)),
+    },
+    // One millisecond more than the bare command.
+    { name: 'Gift to its command at the game', unit: 'µs', ...one, aim: Number((1 + 1000 / one.bare).toFixed(2)) },
+  ];
+}
+
+/** The same gifts with and without the realtime line to the member site. Nothing of it may go before their commands. */
+export async function measureSiteLine(): Promise<Figure[]> {
+  const site = await startPracticeSite({ token: 'test-token' });
+  const withLine = await openGiftRoad({ QVR_SITE_URL: site.url });
+  while (site.realtime.sockets.sockets.size === 0) await sleep(50);
+  const without = await openGiftRoad();
+  const flood = await inTurn(
+    9,
+    () => withLine.gifts(FLOOD),
+    () => without.gifts(FLOOD),
+  );
+  const one = await inTurn(
+    300,
+    () => withLine.gifts(1),
+    () => without.gifts(1),
+  );
+  await withLine.close();
+  await without.close();
+  await site.close();
+  return [
+    { name: `Gift of ${FLOOD} at once, member site connected or not`, unit: 'µs', ...flood, aim: 1.3 },
+    { name: 'Gift to its command, member site connected or not', unit: 'µs', ...one, aim: 1.05 },
+  ];
+}
+
+/** A live server with its rules and its game. */
+async function openGiftRoad(env?: NodeJS.ProcessEnv) {
   let arrived = () => {};
   let lastCommandAt = 0;
   const { send, sendBare, close } = await goLive(
@@ -25,6 +78,7 @@ export async function measureGifts(): Promise<Figure[]> {
         return '';
       },
     },
+    env,
   );
 
   /** From the start, as `begin` gives it, until the last of so many commands is at the game. In µs for each. */
@@ -49,28 +103,7 @@ export async function measureGifts(): Promise<Figure[]> {
     });
   const bare = (count: number) => cost(count, () => sendBare(count));
 
-  const flood = await inTurn(
-    5,
-    () => gifts(FLOOD),
-    () => bare(FLOOD),
-  );
-  const one = await inTurn(
-    150,
-    () => gifts(1),
-    () => bare(1),
-  );
-  await close();
-  return [
-    // 500 µs are 2,000 gifts a second.
-    {
-      name: `Gift with ${RULES} rules, of ${FLOOD} at once`,
-      unit: 'µs',
-      ...flood,
-      aim: Number((500 / flood.bare).toFixed(2)),
-    },
-    // One millisecond more than the bare command.
-    { name: 'Gift to its command at the game', unit: 'µs', ...one, aim: Number((1 + 1000 / one.bare).toFixed(2)) },
-  ];
+  return { gifts, bare, close };
 }
 
 function giftOf(n: number): FlatEvent {

@@ -4,7 +4,7 @@
  */
 import type { Figure } from './figure.ts';
 import { measureGiftList } from './gift-list.ts';
-import { measureGifts } from './gifts.ts';
+import { measureGifts, measureSiteLine } from './gifts.ts';
 import { measureRcon } from './rcon.ts';
 import { measureServerProcess } from './server-process.ts';
 import { measureSetRules } from './set-rules.ts';
@@ -18,6 +18,7 @@ const topics: (() => Promise<Figure[]>)[] = [
   measureSitePull,
   measureRcon,
   measureGifts,
+  measureSiteLine,
   measureTiktok,
   measureGiftList,
   measureWindow,
