@@ -113,7 +113,7 @@ export function createFakeLive() {
     player: { syncPlayerResolverTarget: vi.fn(), resolveNow: vi.fn() },
     rankings: { clearWebTestRank: vi.fn() },
     realtime: { send: (_: string, name: string, payload: object) => name === 'statusUpdate' && statuses.push(payload) },
-    relay: { setBroadcasting() {}, setStreamerProfile() {}, relayEvent() {} },
+    relay: { setBroadcasting: vi.fn(), setStreamerProfile() {}, relayEvent() {} },
     viewers: {
       handleChatEvent: handler('chat'),
       handleLikeEvent: handler('like'),

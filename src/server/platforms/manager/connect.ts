@@ -204,7 +204,7 @@ export function createConnect(
       if (!once) active.saveActiveConn(request);
     }
     emitStatus(username, 'connected');
-    guard(services.log, 'overlay-relay', () => services.relay.setBroadcasting(true));
+    services.relay.setBroadcasting(true);
     overlayPush.relayNotify();
   }
 

@@ -51,7 +51,9 @@ test('the first platform is the primary, the others add their events, and the ea
   });
   expect(disconnectOnePlatform(streamerId, username, 'tiktok')).toEqual({ ok: false, reason: 'last' });
   expect(statuses).toEqual([{ username, status: 'connected', setId: 3 }]);
+  expect(services.relay.setBroadcasting).not.toHaveBeenCalledWith(false);
   live.disconnect();
+  expect(services.relay.setBroadcasting).toHaveBeenLastCalledWith(false);
   expect(statuses.at(-1)).toEqual({ username, status: 'disconnected', reason: 'manual', setId: null });
   expect(told).toEqual([
     '⚠️ TikTok接続が切断されました（disconnected）。YouTube が主になって続いています（自動で繋ぎ直します）',

@@ -1,9 +1,12 @@
-import type { Socket } from 'socket.io-client';
 import { reachesMinecraft } from '../../../rules/steps.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
 import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
+
+interface Line {
+  on(event: string, listener: (...sent: unknown[]) => void): unknown;
+}
 
 type Payload = Readonly<Record<string, unknown>>;
 
@@ -24,7 +27,7 @@ interface Refusal {
  * What the streamer asks for on the member site or the phone. Each does exactly what the same button does here, and
  * answers in any case: the site takes a missing answer for a program that is too old, and tells the streamer so.
  */
-export function answerSite(services: Parameters<typeof siteCommands>[0], line: Pick<Socket, 'on'>): void {
+export function answerSite(services: Parameters<typeof siteCommands>[0], line: Line): void {
   for (const [event, { failed, run }] of Object.entries(siteCommands(services))) {
     line.on(event, (...sent: unknown[]) => {
       let result: ReturnType<Command['run']>;
