@@ -94,6 +94,22 @@ test('only what is on the list is shown, found as its rule finds it', async () =
   expect(await icon()).toContain('ico-like-user');
 });
 
+test('the band never covers the light of a roulette or its winner, and its gifts still count', async () => {
+  const { page, gift } = await open();
+  const isSeen = () => inPage(page, "getComputedStyle(document.querySelector('.qvr-gf-t')).visibility === 'visible'");
+  await gift({ giftName: 'バラ' });
+  expect(await isSeen()).toBe(true);
+  await inPage(page, "RouletteCore.spin('バラ', [], { seconds: 5 })");
+  // The winner's mark goes last, some 8 s after the start.
+  for (const passed of [0, 2500, 5000, 7500]) {
+    expect([passed, await isSeen()]).toEqual([passed, false]);
+    await page.clock.runFor(2500);
+    await gift({ giftName: 'バラ' });
+  }
+  expect(await isSeen()).toBe(true);
+  expect(await bands(page)).toEqual(['ゾンビ +1 x5 ken']);
+});
+
 test('long names become smaller', async () => {
   const { page, gift } = await open();
   await gift({ giftName: 'バラ', nickname: 'とても長い名前の視聴者さんです。'.repeat(12) });
