@@ -89,6 +89,31 @@ test('a cell is as high as the streamer has set it, whatever stands in it', asyn
   expect(await inPage(page, `((boxes) => boxes[0].bottom - boxes[1].top)(${bottomAndTop})`)).toBeLessThan(2);
 });
 
+test('a name breaks only where a second line has room, also when an engine draws wider letters', async () => {
+  const page = await overlays.open('/overlay', { still: true });
+  const [rose] = sampleActions(1);
+  const name = 'ゾンビが空から降ってくるよ逃げて';
+  const actions = Array.from(name, (_, index) => ({ ...rose, name: name.slice(0, index + 1) }));
+  await inPage(page, 'OverlayCore.render(data)', {
+    settings: { expandLastItem: false, actionImageEnabled: false },
+    actions,
+  });
+  const covered = () =>
+    inPage(
+      page,
+      `[...document.querySelectorAll('.page:not([data-clone]) .cell')]
+        .filter((cell) => {
+          const [picture, name] = ['.gift-img', '.name'].map((part) => cell.querySelector(part).getBoundingClientRect());
+          return picture.bottom - name.top > 2;
+        })
+        .map((cell) => cell.textContent)`,
+    );
+  expect(await covered()).toEqual([]);
+  // Some round the width of each letter to whole pixels.
+  await page.addStyleTag({ content: '.name { letter-spacing: 0.45px }' });
+  expect(await covered()).toEqual([]);
+});
+
 test('a background runs on while the list is drawn anew', async () => {
   const page = await overlays.open('/overlay', { still: true });
   const show = (settings: object) => inPage(page, 'OverlayCore.applySettings(data)', { bgEnabled: true, ...settings });

@@ -116,6 +116,23 @@ test('a new total counts up and glows once, and nothing else disturbs it', async
   expect(await numbers()).toEqual(['$ 999', '$ 0', '$ 0']);
 });
 
+test('on the podium the others change places behind the first', async () => {
+  const page = await ranking();
+  const settings = { rankLayout: 'podium', rankCount: 3 };
+  const [yuki, misaki, taro] = [viewer('ゆうき', 150), viewer('みさき', 120), viewer('たろう', 5)];
+  await draw(page, settings, [yuki, misaki, taro]);
+  await draw(page, settings, [yuki, { ...taro, giftTotal: 130 }, misaki]);
+  const onTop = await inPage(
+    page,
+    `[...Array(10).keys()].map((step) => {
+      for (const animation of document.getAnimations()) (animation.pause(), (animation.currentTime = step * 40));
+      const { x, y, width, height } = document.querySelector('.rank-1').getBoundingClientRect();
+      return document.elementFromPoint(x + width / 2, y + height * 0.7).closest('.pcard').className;
+    })`,
+  );
+  expect(onTop).toEqual(Array(10).fill('pcard rank-1'));
+});
+
 test('long numbers fit their podium cards, and names never widen them', async () => {
   const page = await ranking();
   const sizes = () => inPage(page, `[...document.querySelectorAll('.pcard .coin')].map((coin) => coin.style.fontSize)`);

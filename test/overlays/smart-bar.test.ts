@@ -115,6 +115,10 @@ test('numbers of any length have room, whatever the sizes', async () => {
     await draw(page, { barFontScale: scale, barIconScale: scale, barHeight: 300 }, metrics);
     expect(await ends()).toBeLessThan(1920);
   }
+  // A theme draws in the upper right corner, as high as 42 % of the bar.
+  const themed = { barTheme: 'cute', barHeight: 150, barFontScale: 200, smartbarItems: ['likes', 'coins'] };
+  await draw(page, themed, metrics);
+  expect(await ends()).toBeLessThan(1920 - 150 * 0.42);
   await draw(page, {}, {});
   expect(await barStyle(page, '--fit')).toBe('1');
 });

@@ -71,7 +71,7 @@ test("a roulette's items are found by their place among the stored ones", () => 
 
   // Without a picture and without names it would be blank.
   expect(outline(cellHtml(row ?? {}, { ...LOOK, showName: false, flagOn: false }))).toBe(
-    'cell qvt-top imgwrap name 歌う',
+    'cell all-name qvt-top imgwrap name 歌う',
   );
 });
 

@@ -42,12 +42,13 @@ export function cellAround(
 ): string {
   const gift = a.giftName == null ? '' : ` data-gift-name="${esc(a.giftName)}"`;
   const type = a.triggerType ? ` data-trigger-type="${esc(a.triggerType)}"` : '';
-  // An item without a picture would else be blank.
-  const isNamed = showName || (a.rouletteItem && !a.giftImg);
+  // A roulette's item without a picture is all name, or it would be nearly blank.
+  const isText = a.rouletteItem && !a.giftImg;
+  const isNamed = showName || isText;
   const ems = isNamed ? emsOf(textOf(a.name ?? '')) : 0;
   // Two lines always hold 9 letters. Only longer names are ever cut, for that costs something at each change of page.
   const name = isNamed ? `<div class="name${ems > 9 ? ' long' : ''}">${esc(a.name)}</div>` : '';
-  return `<div class="cell${kind}"${gift}${type} style="--ems:${ems}${style}"><i class="qvt-top"></i>${pictures}${name}</div>`;
+  return `<div class="cell${kind}${isText ? ' all-name' : ''}"${gift}${type} style="--ems:${ems}${style}"><i class="qvt-top"></i>${pictures}${name}</div>`;
 }
 
 /** Empty for an item without a picture: the icon of a gift would be wrong. */

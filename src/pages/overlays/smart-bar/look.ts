@@ -24,14 +24,18 @@ export function applyDesign(settings: Settings): void {
 export function applyBarScale(): void {
   const bar = element('bar');
   if (!bar) return;
-  bar.style.setProperty('--fit', '1');
   // A hidden page has no layout: then the style sheet's width.
   const width = bar.offsetWidth || 1920;
   const height = bar.offsetHeight;
   const last = [...bar.querySelectorAll<HTMLElement>('.stat')].pop();
-  const needed = last ? last.offsetLeft + last.offsetWidth : 0;
-
-  if (needed > width) bar.style.setProperty('--fit', (width / needed).toFixed(3));
+  let fit = 1;
+  // What a theme's corner takes doesn't shrink, so once may not be enough.
+  for (let pass = 0; pass < 4; pass++) {
+    bar.style.setProperty('--fit', String(Number(fit.toFixed(3))));
+    const needed = last ? last.offsetLeft + last.offsetWidth : 0;
+    if (needed <= width) break;
+    fit *= width / needed;
+  }
   bar.style.transform = `scale(${innerWidth / width})`;
   reportNatural(width, height);
 }
