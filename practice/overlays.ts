@@ -21,7 +21,8 @@ import {
 } from '../src/rules/overlay/overlay-payload.ts';
 import { normalizeSetSettings, RANKING, SPEC } from '../src/rules/overlay/overlay-settings.ts';
 import { asRecord } from '../src/rules/values.ts';
-import { fillOverlayPage, overlayPageFile } from '../src/server/overlay/overlay-page.ts';
+import { fillPage } from '../src/server/lib/page.ts';
+import { overlayPageFile } from '../src/server/overlay/overlay-page.ts';
 import { SAMPLE_ITEM_KEYS, SAMPLE_ROULETTE, sampleActions, sampleViewers } from './overlays/samples.ts';
 
 const ROOT = join(import.meta.dirname, '..');
@@ -172,7 +173,7 @@ export async function startOverlayPractice(port = 0): Promise<OverlayPractice> {
       __OVERLAY_BOOT: boot,
       ...(query.view === 'ranking' && { __RANK_SETTINGS: boot.rankingSettings.gift }),
     };
-    res.send(withTime(fillOverlayPage(html, globals, {})));
+    res.send(withTime(fillPage(html, globals, {})));
   });
 
   /** As another host has it: its elements and our cores, and nothing else that our own pages bring. */

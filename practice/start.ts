@@ -2,6 +2,7 @@
  * `npm start`: the program as the streamer has it, signed in at the practice member site, with a practice game server
  * and practice lives. It keeps its data in `.data/` of the clone.
  */
+import { mkdirSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { runProgram } from '../src/shell/program.ts';
 import { startPracticeDownloads } from './minecraft/downloads.ts';
@@ -9,6 +10,7 @@ import { startGame } from './minecraft/first-start.ts';
 import { practiceJava } from './minecraft/java.ts';
 import { environmentFor } from './preload.ts';
 import { startKickEvening, startTwitchEvening, startYoutubeEvening } from './quiet-evenings.ts';
+import { earlierEvenings } from './site/earlier-evenings.ts';
 import { signInAddress } from './site/sign-in-page.ts';
 import { startPracticeSite } from './site.ts';
 import { startTiktokEvening } from './tiktok-evening.ts';
@@ -17,9 +19,19 @@ const tiktok = await startTiktokEvening();
 const youtube = await startYoutubeEvening();
 const kick = await startKickEvening();
 const twitch = await startTwitchEvening();
-const site = await startPracticeSite({ token: 'practice-token', signing: tiktok.signing });
-const names = { tiktokId: 'practice', minecraftUsername: 'Practice' };
-site.data.saveAccount('profile', { ...names, ...youtube.profile, ...kick.profile, ...twitch.profile });
+const userDataDir = process.env.USER_DATA || join(import.meta.dirname, '..', '.data');
+mkdirSync(userDataDir, { recursive: true });
+const site = await startPracticeSite({
+  token: 'practice-token',
+  signing: tiktok.signing,
+  keptIn: join(userDataDir, 'practice-site.json'),
+});
+if (site.data.isNew) {
+  earlierEvenings(site.data);
+  const names = { tiktokId: 'practice', minecraftUsername: 'Practice' };
+  site.data.saveAccount('profile', { ...names, ...youtube.profile, ...kick.profile, ...twitch.profile });
+  site.data.keep();
+}
 
 // On Windows the program runs the real Minecraft server, with the machine's own Java.
 const downloads = process.platform === 'win32' ? null : await startPracticeDownloads();
@@ -35,7 +47,7 @@ Object.assign(process.env, environmentFor(hosts), { QVR_SITE_URL: site.url });
 const serverUrl = `http://localhost:${Number(process.env.QVR_PORT) || 3000}`;
 await runProgram({
   serverUrl,
-  userDataDir: process.env.USER_DATA || join(import.meta.dirname, '..', '.data'),
+  userDataDir,
   args: [...process.argv.slice(2), signInAddress(site.token)],
 });
 // A second start ends before this.

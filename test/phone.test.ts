@@ -68,8 +68,7 @@ test('a rule runs on the newest page of the streamer, once, and the next live ke
   expect(await run()).toBe('');
   await vi.waitFor(() => expect(game.commands.join()).toContain('cooked_chicken'), 5000);
   expect(asked).toHaveLength(1);
-  const page = await (await own.ask('../')).text();
-  expect(page).toContain(`"setId":${other?.id}`);
+  expect(await (await own.ask('web/active-set')).json()).toEqual({ setId: other?.id });
   for (const one of pages) one.close();
 });
 

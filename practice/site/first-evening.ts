@@ -50,6 +50,8 @@ function survivalEvening(data: StreamerData) {
     mode: 'game',
     is_favorite: 1,
     category_name: 'サバイバル',
+    game_name: 'Minecraft',
+    thumb_url: '/covers/survival',
     updated_at: '2026-01-02 20:00:00',
     active_overlay_slot: 0,
   });
@@ -173,7 +175,8 @@ export function saveSlots(data: StreamerData, set: number, settings: SiteRow) {
   }
 }
 
-function rulesOf(data: StreamerData, set: number) {
+/** Adds rules to a set, in the order in which they come. */
+export function rulesOf(data: StreamerData, set: number) {
   let count = 0;
   const add = (name: string, flag: number, rule: { trigger: SiteRow; steps: SiteRow[]; listHidden?: boolean }) => {
     const { trigger, steps, listHidden } = rule;
@@ -198,7 +201,7 @@ function rulesOf(data: StreamerData, set: number) {
   };
 }
 
-function command(text: string, repeated: { repeat?: number; stepIntervalMs?: number } = {}): SiteRow {
+export function command(text: string, repeated: { repeat?: number; stepIntervalMs?: number } = {}): SiteRow {
   return { type: 'command', command: text, ...repeated };
 }
 

@@ -1,11 +1,11 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import express, { type Express } from 'express';
 import type { Server, Socket } from 'socket.io';
 import { normalizeRankBlock } from '../../src/rules/overlay/account-overlay.ts';
 import type { OverlayGift } from '../../src/rules/overlay/overlay-feed.ts';
 import type { LocalOverlayPayload } from '../../src/rules/overlay/overlay-payload.ts';
-import { fillOverlayPage, overlayPageFile } from '../../src/server/overlay/overlay-page.ts';
+import { readPage } from '../../src/server/lib/page.ts';
+import { overlayPageFile } from '../../src/server/overlay/overlay-page.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..');
 /** Stands in the address of the streamer's overlays. */
@@ -25,8 +25,7 @@ export function mountOverlayPages(app: Express, realtime: Server): void {
   });
 
   app.get(`/o/${TOKEN}`, ({ query }, response) => {
-    const page = readFileSync(join(ROOT, 'views', overlayPageFile(query.view)), 'utf8');
-    response.send(fillOverlayPage(page, shown ? { __OVERLAY_BOOT: shown } : {}, {}));
+    response.send(readPage(ROOT, overlayPageFile(query.view), shown ? { __OVERLAY_BOOT: shown } : {}));
   });
   app.use(express.static(join(ROOT, 'public')));
 

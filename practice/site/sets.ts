@@ -1,24 +1,42 @@
 import type { Express, Request, Response } from 'express';
+import type { Server } from 'socket.io';
 import type { WebSet } from '../../src/rules/editor-records.ts';
 import { summarizeRules } from '../../src/rules/set-summary.ts';
 import { asList, asRecord } from '../../src/rules/values.ts';
 import { saveSlots } from './first-evening.ts';
+import { isProgram } from './overlay-pages.ts';
 import { ruleOf } from './rules.ts';
 import type { SiteRow, StreamerData } from './streamer-data.ts';
 
 const PARTS = ['actions', 'overlay_settings', 'roulettes'] as const;
 
 /** The streamer's sets, as the editor lists and changes them. */
-export function mountSets(app: Express, data: StreamerData): void {
+export function mountSets(app: Express, realtime: Server, data: StreamerData): void {
+  /** The one that the program's overlays show. */
+  let setInUse: unknown = null;
+  realtime.on('connection', (socket) => {
+    if (!isProgram(socket)) return;
+    socket.on('overlay:update', ({ siteSetId }) => {
+      setInUse = siteSetId;
+    });
+  });
+
   const partsOf = (table: (typeof PARTS)[number], set: SiteRow) =>
     data.rows(table).filter(({ set_id }) => set_id === set.id);
 
-  app.get('/api/web/sets', (_request, response) => {
+  app.get('/api/web/sets', (request, response) => {
     const latestFirst = data
       .rows('sets')
       .sort((a, b) => String(b.updated_at).localeCompare(String(a.updated_at)) || Number(b.id) - Number(a.id));
     const sets = latestFirst.sort((a, b) => Number(b.is_favorite ?? 0) - Number(a.is_favorite ?? 0));
-    response.json({ sets: sets.map((set) => listed(set, partsOf('actions', set))) });
+    const address = `http://${request.get('host')}`;
+    response.json({
+      sets: sets.map((set) => ({
+        ...listed(set, partsOf('actions', set)),
+        using: String(set.id) === setInUse,
+        ...(set.thumb_url ? { thumbUrl: `${address}${set.thumb_url}` } : {}),
+      })),
+    });
   });
 
   function addSet(fields: SiteRow): SiteRow {
@@ -104,7 +122,6 @@ function listed(set: SiteRow, rules: SiteRow[]): WebSet {
     categoryIconUrl: set.category_icon_url,
     templateName: set.template_name,
     sourceTemplateId: set.source_template_id,
-    thumbUrl: set.thumb_url,
     gameName: set.game_name,
     usedAt: set.used_at,
     updatedAt: set.updated_at,
@@ -114,7 +131,6 @@ function listed(set: SiteRow, rules: SiteRow[]): WebSet {
     id: Number(set.id),
     name: String(set.name),
     favorite: Boolean(set.is_favorite),
-    using: Boolean(set.is_using),
     ...summarizeRules(rules.map(ruleOf)),
   };
 }

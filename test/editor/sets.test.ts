@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type Answer, type PracticeSite, startPracticeSite } from '../../practice/site.ts';
-import type { WebSet } from '../../src/rules/editor-records.ts';
+import type { WebAction, WebSet } from '../../src/rules/editor-records.ts';
 import { cleanUp, startTestServer, type TestServer } from '../server.ts';
 
 let site: PracticeSite;
@@ -32,7 +32,7 @@ function useSite(isOn: boolean) {
 }
 
 /** Each answer has some of it. */
-type Said = { sets: WebSet[]; set: WebSet; localSetId: number };
+type Said = { sets: WebSet[]; set: WebSet; localSetId: number; actions: WebAction[] };
 
 async function ask(method: string, path: string, body?: object) {
   const answer = await fetch(`${server.url}/api/web/${path}`, {
@@ -86,6 +86,32 @@ test.each([
   expect(setsHere()).toHaveLength(2);
   expect(await ask('POST', `sets/${id}/active`)).toEqual({ status: 404, data: { error: 'セットが見つかりません' } });
   expect((await ask('POST', `sets/${id}/copy`)).status).toBe(404);
+});
+
+test("a page's rules are those of the set that it has open, whatever is active meanwhile", async () => {
+  const [id, name] = [70, 'スマホで作ったセット'];
+  site.data.save('sets', { id, name, updated_at: '2020-01-01 00:00:00' });
+  site.data.save('actions', { id: 71, set_id: id, name: 'rule', trigger_json: { type: 'like', data: {} } });
+  // The list shows it before the program has it.
+  const { localSetId } = (await ask('POST', `sets/${id}/active`)).data;
+  expect(localSetId).not.toBe(id);
+
+  const rules = async (query = '') => (await ask('GET', `actions${query}`)).data.actions.map((rule) => rule.name);
+  for (const [isOn, pageId] of [
+    [true, id],
+    [false, localSetId],
+  ] as const) {
+    useSite(isOn);
+    await ask('POST', `sets/${pageId}/active`);
+    expect(await rules()).toEqual(['rule']);
+    const [first] = await listed();
+    await ask('POST', `sets/${first?.id}/active`);
+    expect(await rules()).toHaveLength(14);
+    expect(await rules(`?setId=${pageId}`)).toEqual(['rule']);
+    for (const gone of ['999', 'x', '']) expect((await ask('GET', `actions?setId=${gone}`)).status).toBe(404);
+  }
+  useSite(true);
+  await ask('DELETE', `sets/${id}`);
 });
 
 const LOGIN_PAGE = { status: 200, html: '<h1>login</h1>' };

@@ -3,7 +3,7 @@ import { asRecord } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import { createInOrder } from '../lib/in-order.ts';
 import type { Services } from '../services.ts';
-import { askMemberSite } from './member-site.ts';
+import { askMemberSite, passSiteFile } from './member-site.ts';
 import type { OpenSets } from './open-sets.ts';
 import { type Asked, Refusal, type Routes, type SiteRoute } from './route.ts';
 
@@ -22,6 +22,7 @@ export function mountRoutes(
     app[method.toLowerCase() as 'get'](path, requireAuth, async (request, response) => {
       response.set('Cache-Control', 'no-store');
       try {
+        if ('file' in route) return await passSiteFile(services, request, response);
         response.json(await (typeof route === 'function' ? route(askedBy(request)) : answer(request, route)));
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;

@@ -1,9 +1,39 @@
+import { asRecord } from '../../rules/values.ts';
+import { askSite } from '../lib/ask-site.ts';
+import { fetchWeb } from '../lib/ask-web.ts';
+import type { Services } from '../services.ts';
 import type { OpenSets } from './open-sets.ts';
 import type { Routes } from './route.ts';
 
-/** What the page asks about the program itself. */
-export function stateRoutes(openSets: OpenSets): Routes {
+const QUICK_LIMIT_MS = 5_000;
+
+/** What the page asks about the program and its way to the member site. */
+export function stateRoutes(services: Pick<Services, 'config' | 'relay'>, openSets: OpenSets): Routes {
+  const { config } = services;
   return {
+    /** By its id here, for what only this machine knows of it. */
     'GET /api/web/active-set': () => ({ setId: openSets.activeSet() }),
+    'GET /api/web/relay-status': () => services.relay.getStatus(),
+
+    'GET /api/site-ping': async () => {
+      const signal = AbortSignal.timeout(QUICK_LIMIT_MS);
+      const answer = await fetchWeb(`${config.MEMBER_SITE_URL}/api/site-ping`, { signal }).catch(() => null);
+      void answer?.body?.cancel();
+      return { ok: answer !== null && answer.status < 500 };
+    },
+
+    /** Where the streamer can watch the live from another device. */
+    'GET /api/sub-link': async () => {
+      const sent = { token: config.AUTH_TOKEN };
+      const answer = await askSite(config, '/api/sub-link', sent, { timeLimitMs: QUICK_LIMIT_MS }).catch(() => null);
+      const { url } = asRecord(answer);
+      return { url: typeof url === 'string' && url.startsWith('https://') ? url : '' };
+    },
+
+    /** By it the site counts the days on which the streamer was live. */
+    'POST /api/web/timezone': {},
+
+    'GET /api/web/categories/:id/icon': { file: true },
+    'GET /api/web/categories/:id/poster': { file: true },
   };
 }

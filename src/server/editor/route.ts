@@ -6,7 +6,7 @@ import type { Request } from 'express';
  * Nearly all of it is the member site's matter. Then the row says what is special about it, and an empty one is enough:
  * the site gets the same request, and the page the site's answer, a refusal too. A route that does more is a function.
  */
-export type Routes = Readonly<Record<`${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`, SiteRoute | Answer>>;
+export type Routes = Readonly<Record<`${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`, SiteRoute | SiteFile | Answer>>;
 
 /** Gives the answer's JSON, or throws a `Refusal`. */
 export type Answer = (asked: Asked) => object | Promise<object>;
@@ -32,6 +32,11 @@ export interface SiteRoute {
   failed?: Fields & { error: string };
   /** Where the site has much to do. */
   timeLimitMs?: number;
+}
+
+/** The site's file at the same address, as it is. */
+export interface SiteFile {
+  file: true;
 }
 
 export type Fields = Readonly<Record<string, unknown>>;

@@ -4,12 +4,12 @@ import type { Express } from 'express';
 import { numberOr } from '../../rules/values.ts';
 import type { Services } from '../services.ts';
 
-/** A plain page for everything that works, in the editor's place until there is one. */
+/** A plain page for everything that works, until the editor has taken over its last button. */
 export function mountControlPage(
   app: Express,
   services: Pick<Services, 'config' | 'connections' | 'db' | 'gate' | 'overlayData' | 'overlayPush' | 'testSends'>,
 ): void {
-  app.get(['/', '/web-editor'], services.gate.requireAuth, (request, response) => {
+  app.get('/control', services.gate.requireAuth, (request, response) => {
     const { streamerId } = request.session;
     const profile = streamerId === undefined ? null : services.db.getStreamerProfile(streamerId);
     // It stands in a script element, which nothing but a "<" can end.

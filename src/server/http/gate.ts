@@ -1,8 +1,9 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express, RequestHandler } from 'express';
 import { normalizeTiktokId } from '../../rules/matching/trigger-match.ts';
-import { errorText, guard } from '../lib/guard.ts';
+import { guard } from '../lib/guard.ts';
+import { languageScripts } from '../lib/language-scripts.ts';
 import type { Services } from '../services.ts';
 import { requestOrigin } from './request-origin.ts';
 
@@ -49,19 +50,7 @@ export function createGate(services: Pick<Services, 'account' | 'config'>): Gate
 /** The login-required page, with what it needs to show itself in the streamer's language. */
 export function authErrorHtml(config: Pick<Services['config'], 'AUTH_UI_LANG' | 'PROGRAM_DIR'>): string {
   const page = readFileSync(join(config.PROGRAM_DIR, 'views', 'auth-error.html'), 'utf8');
-  const publicDir = join(config.PROGRAM_DIR, 'public');
-  try {
-    if (!existsSync(join(publicDir, 'i18n.js'))) return page;
-    const dictionaries = readdirSync(join(publicDir, 'i18n')).filter((name) => /^[a-z]{2}\.js$/.test(name));
-    const scripts = ['/i18n.js', ...dictionaries.sort().map((name) => `/i18n/${name}`)];
-    const elements = scripts.map((address) => `<script src="${address}"></script>\n`);
-    const language = config.AUTH_UI_LANG;
-    if (/^[a-z]{2}$/.test(language)) elements.unshift(`<script>window.__QVR_SITE_LANG = "${language}";</script>\n`);
-    return page.replace('</body>', () => `${elements.join('')}</body>`);
-  } catch (error) {
-    console.error('[i18n] ログインの窓に言葉の表を付けられない:', errorText(error));
-    return page;
-  }
+  return page.replace('</body>', () => `${languageScripts(config)}</body>`);
 }
 
 export function mountGate(

@@ -1,11 +1,10 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Express, RequestHandler } from 'express';
 import { metricOf } from '../../rules/overlay/overlay-payload.ts';
 import { clamp, numberOr } from '../../rules/values.ts';
 import { errorText } from '../lib/guard.ts';
+import { readPage } from '../lib/page.ts';
 import type { Services } from '../services.ts';
-import { fillOverlayPage, overlayPageFile } from './overlay-page.ts';
+import { overlayPageFile } from './overlay-page.ts';
 import { WEB_TEST_RANK_MAX } from './rankings.ts';
 
 /** The pages in the streaming software and what they ask for. It has no login: what is on stream anyway needs none. */
@@ -21,10 +20,8 @@ export function mountOverlays(
       response.sendStatus(404);
       return;
     }
-    const { PROGRAM_DIR } = services.config;
-    const page = readFileSync(join(PROGRAM_DIR, 'views', overlayPageFile(view)), 'utf8');
-    const versions = JSON.parse(readFileSync(join(PROGRAM_DIR, 'public', 'versions.json'), 'utf8'));
-    response.type('html').send(fillOverlayPage(page, firstData(view, metric), versions));
+    const page = readPage(services.config.PROGRAM_DIR, overlayPageFile(view), firstData(view, metric));
+    response.type('html').send(page);
   });
 
   /** With it the page is complete at once. Without it the page waits for the first push. */

@@ -1,0 +1,32 @@
+import type { Express, Response } from 'express';
+
+/** Pictures of games: a landscape for each name. A browser asks for them without the token. */
+export function mountCovers(app: Express): void {
+  app.get('/covers/:name', ({ params: { name } }, response) => sendCover(response, name, 480, 240));
+}
+
+export function sendCover(response: Response, name: string, width: number, height: number): void {
+  response
+    .set('access-control-allow-origin', '*')
+    .type('svg')
+    .send(drawCover(name, width, height));
+}
+
+function drawCover(name: string, width: number, height: number): string {
+  let seed = [...name].reduce((sum, letter) => (sum * 31 + (letter.codePointAt(0) ?? 0)) % 233_280, 7);
+  const random = () => {
+    seed = (seed * 9301 + 49_297) % 233_280;
+    return seed / 233_280;
+  };
+  const hue = Math.floor(random() * 360);
+  const hills = [0.45, 0.62, 0.8].map((top, index) => {
+    const points = Array.from({ length: 9 }, (_, step) => {
+      const y = (top + (random() - 0.5) * 0.22) * height;
+      return `${(step * width) / 8},${y.toFixed()}`;
+    });
+    const fill = `hsl(${hue + index * 12} 34% ${42 - index * 11}%)`;
+    return `<polygon fill="${fill}" points="0,${height} ${points.join(' ')} ${width},${height}"/>`;
+  });
+  const sun = `<circle cx="${(0.2 + random() * 0.6) * width}" cy="${height * 0.24}" r="${height * 0.11}" fill="#fff3c4"/>`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}"><rect width="100%" height="100%" fill="hsl(${hue} 45% 62%)"/>${sun}${hills.join('')}</svg>`;
+}

@@ -1,0 +1,38 @@
+import type { Request, Response } from 'express';
+import { askSite } from '../lib/ask-site.ts';
+import { errorText, guard } from '../lib/guard.ts';
+import type { Services } from '../services.ts';
+
+/** The language that the streamer has chosen on the page. The page keeps it in a cookie. */
+export interface PageLanguage {
+  /** Lets the texts in the game, the program's dialogs and the member site follow the page. */
+  follow(request: Request, response: Response): void;
+}
+
+const COOKIE = 'qvr_lang';
+const YEAR_MS = 365 * 24 * 60 * 60 * 1000;
+
+export function createPageLanguage(services: Pick<Services, 'config' | 'log' | 'mcPool'>): PageLanguage {
+  let isFirst = true;
+  return {
+    follow(request, response) {
+      // A program that only looks whether the server is there has no language.
+      if (!request.get('user-agent')) return;
+      const { config, log } = services;
+      const wasFirst = isFirst;
+      isFirst = false;
+      if (wasFirst && /^[a-z]{2}$/.test(config.AUTH_UI_LANG)) {
+        // Chosen on the member site since the program ran last.
+        response.cookie(COOKIE, config.AUTH_UI_LANG, { maxAge: YEAR_MS, sameSite: 'lax' });
+        return;
+      }
+      const [, lang] = /(?:^|;\s*)qvr_lang=([a-z]{2})(?:;|$)/.exec(request.get('cookie') ?? '') ?? [];
+      if (!lang || lang === config.AUTH_UI_LANG) return;
+      config.AUTH_UI_LANG = lang;
+      guard(log, 'mc', () => services.mcPool.uiLanguageChanged());
+      askSite(config, '/api/web/ui-lang', { lang }).catch((error) =>
+        log.warn('web-relay', `言語を会員サイトへ送れませんでした: ${errorText(error)}`),
+      );
+    },
+  };
+}

@@ -1,0 +1,64 @@
+/** The editor's page as the server sends it, and what it asks first. */
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import { cleanUp, startTestServer, type TestServer } from '../server.ts';
+
+let site: PracticeSite;
+let server: TestServer;
+beforeAll(async () => {
+  site = await startPracticeSite({ token: 'test-token' });
+  const env = { QVR_SITE_URL: site.url, AUTH_EMAIL: '</script><b>', AUTH_UI_LANG: 'de' };
+  server = await startTestServer({ env });
+});
+afterAll(async () => {
+  await cleanUp();
+  await site.close();
+});
+
+const open = (cookie = '') => fetch(server.url, { headers: { cookie } });
+const ask = async (path: string) => (await fetch(`${server.url}/api/${path}`)).json();
+
+test('the page follows the language of the member site at first, and then the other way round', async () => {
+  expect((await open('qvr_lang=en')).headers.get('set-cookie')).toContain('qvr_lang=de; Max-Age=31536000; Path=/');
+  const told = () => site.requests.filter(({ path }) => path === '/api/web/ui-lang').map(({ body }) => body);
+  for (const cookie of ['qvr_lang=de', 'qvr_lang=FR', 'a=b; qvr_lang=en', 'qvr_lang=en']) await open(cookie);
+  await vi.waitFor(() => expect(told()).toEqual([{ lang: 'en' }]));
+});
+
+test('the page brings its settings, whatever they hold, and asks for its files by their version', async () => {
+  await vi.waitFor(async () => expect(await (await open()).text()).toMatch(/STUDIO_GIFT_REGION = "[A-Z]{2}"/));
+  const page = await (await open()).text();
+  const settings = Array.from(page.matchAll(/<script>window\.(\w+) = (.*?);<\/script>/g), ([, name, json = '']) => [
+    name,
+    JSON.parse(json),
+  ]);
+  expect(Object.fromEntries(settings)).toMatchObject({
+    __WE_USERNAME: 'local-user',
+    STUDIO_SITE_ORIGIN: site.url,
+    STUDIO_ME: { email: '</script><b>', tiktokId: '', avatarUrl: '' },
+    STUDIO_KICK: true,
+    STUDIO_PAVLOK: false,
+    STUDIO_WEB_GAMES: [],
+  });
+  expect(page).toMatch(/type="module" src="\/editor\/studio-web\.js\?v=\w+"/);
+  expect(page).toMatch(/rel="stylesheet" href="\/editor\/studio\.css\?v=\w+"/);
+});
+
+test.each<[path: string, usual: unknown, silent: unknown]>([
+  ['site-ping', { ok: true }, { ok: false }],
+  ['sub-link', { url: 'https://practice.example/live-monitor' }, { url: '' }],
+])('%s is answered whether the site is there or not', async (path, usual, silent) => {
+  expect(await ask(path)).toEqual(usual);
+  site.answer(`/api/${path}`, { status: 503 });
+  expect(await ask(path)).toEqual(silent);
+});
+
+test('the program tells where the overlays stand, and passes the pictures of games on', async () => {
+  await vi.waitFor(async () => expect(await ask('web/relay-status')).toMatchObject({ connected: true }));
+  expect(await ask('web/relay-status')).toMatchObject({ enabled: true, viewUrl: `${site.url}/o/practice-overlays` });
+  const picture = await fetch(`${server.url}/api/web/categories/3/icon`);
+  expect([picture.headers.get('content-type'), (await picture.text()).slice(0, 4)]).toEqual([
+    'image/svg+xml; charset=utf-8',
+    '<svg',
+  ]);
+});
