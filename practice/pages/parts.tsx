@@ -394,6 +394,11 @@ function Floating() {
         />
       </Row>
       <Row>
+        <Menu look="quiet" button="panel">
+          <Panel title="素材の保存容量">
+            <Button onPress={() => tell(askToDelete())}>confirm in panel</Button>
+          </Panel>
+        </Menu>
         <Button
           onPress={async () => {
             await new Promise((resolve) => setTimeout(resolve, 200));

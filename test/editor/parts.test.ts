@@ -170,6 +170,19 @@ test('a menu is walked with the arrow keys, and what it opens gives the focus ba
   expect(await hasFocus(opener)).toBe(true);
 });
 
+test('a panel stays open below the question that it asked', async () => {
+  const page = await pages.open('/');
+  await button(page, 'panel').click();
+  const asking = button(page, 'confirm in panel');
+  await asking.click();
+  await page.getByRole('alertdialog').waitFor();
+  await press(page, 'Escape');
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  expect(await hasFocus(asking)).toBe(true);
+  await page.mouse.click(5, 5);
+  await asking.waitFor({ state: 'detached' });
+});
+
 test('rows are put in order with the pointer and with the keyboard', async () => {
   const page = await pages.open('/');
   const rows = page.locator('.drag-row');

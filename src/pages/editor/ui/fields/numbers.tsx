@@ -25,18 +25,15 @@ export function NumberField(props: NumberFieldProps) {
   const id = useId();
   const [typed, setTyped] = useState<string | null>(null);
 
-  const change = (wanted: number) => {
+  const change = (wanted: number): number => {
     const next = withinBounds(wanted, props);
     if (next !== value) onChange(next);
+    return next;
   };
   const finish = () => {
     const number = parseNumber(typed ?? '');
     if (number !== null) change(number);
     setTyped(null);
-  };
-  const stepBy = (steps: number) => {
-    setTyped(null);
-    change(value + steps * step);
   };
 
   return (
@@ -52,7 +49,7 @@ export function NumberField(props: NumberFieldProps) {
           tabIndex={-1}
           aria-label="減らす"
           disabled={disabled || value <= min}
-          onClick={() => stepBy(-1)}
+          onClick={() => change(value - step)}
         >
           <Icon name="minus" />
         </button>
@@ -83,7 +80,7 @@ export function NumberField(props: NumberFieldProps) {
             if (isOwnKey(event, 'Enter')) finish();
             if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
             event.preventDefault();
-            stepBy(event.key === 'ArrowUp' ? 1 : -1);
+            setTyped(String(change(value + (event.key === 'ArrowUp' ? step : -step))));
           }}
           onBlur={finish}
         />
@@ -92,7 +89,7 @@ export function NumberField(props: NumberFieldProps) {
           tabIndex={-1}
           aria-label="増やす"
           disabled={disabled || value >= max}
-          onClick={() => stepBy(1)}
+          onClick={() => change(value + step)}
         >
           <Icon name="plus" />
         </button>
@@ -106,7 +103,7 @@ export function SliderRow(props: NumberProps) {
   const { label, value, min, max, step = 1, disabled = false, onChange } = props;
   const id = useId();
   return (
-    <div class="field">
+    <div class="field slider-field">
       <label class="field-label" for={id}>
         {label}
       </label>

@@ -6,7 +6,13 @@ interface SelectProps<Value> {
   /** The label is heard, not seen. */
   bare?: boolean;
   value: Value;
-  options: readonly { value: Value; label: string; disabled?: boolean }[];
+  options: readonly {
+    value: Value;
+    label: string;
+    /** The label is a name that somebody gave, and no word to translate. */
+    isName?: boolean;
+    disabled?: boolean;
+  }[];
   disabled?: boolean;
   /** For rows that are tight. */
   dense?: boolean;
@@ -41,7 +47,12 @@ export function Select<Value>(props: SelectProps<Value>) {
           {chosen < 0 && <option value={-1} hidden />}
           {options.map((option, index) => (
             // The place as value: one that equals its text would be translated with it.
-            <option key={String(option.value)} value={index} disabled={option.disabled}>
+            <option
+              key={String(option.value)}
+              value={index}
+              disabled={option.disabled}
+              data-no-i18n={option.isName || undefined}
+            >
               {option.label}
             </option>
           ))}

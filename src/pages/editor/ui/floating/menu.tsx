@@ -1,9 +1,12 @@
 import type { ComponentChildren } from 'preact';
-import { useId, useRef, useState } from 'preact/hooks';
+import { useEffect, useId, useRef, useState } from 'preact/hooks';
 import { Icon, type IconName } from '../icon.tsx';
+import { isOwnKey } from '../keys.ts';
 
 export interface MenuItem {
   label: string;
+  /** The label is a name that somebody gave, and no word to translate. */
+  isName?: boolean;
   onPress(): unknown;
   icon?: IconName;
   /** Between icon and label, and behind the label. */
@@ -34,13 +37,35 @@ const BUTTONS = {
   field: 'field-box menu-field',
 };
 
-/** Lies above everything, so that no card cuts it. The browser closes it by Escape and by a press elsewhere. */
+/** Lies above everything, so that no card cuts it. Escape and a press elsewhere close it. */
 export function Menu({ button, label, look = 'normal', disabled = false, items, children }: MenuProps) {
   const id = useId();
+  const opener = useRef<HTMLButtonElement>(null);
   const panel = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);
   // The focus goes back to the button, so that whatever an item opens can give it back there.
   const close = () => panel.current?.hidePopover();
+
+  // The browser would close a panel as soon as a window or a question opens above it.
+  const isPanel = !items;
+  useEffect(() => {
+    if (!isPanel || !isOpen) return;
+    const closeBeside = (event: Event) => {
+      // Where it was pressed: a press may have replaced its own button meanwhile.
+      const path = event.composedPath();
+      const isAbove = path.some((one) => one instanceof HTMLDialogElement && !one.contains(panel.current));
+      if (!isAbove && !path.includes(panel.current as EventTarget) && !path.includes(opener.current as EventTarget)) {
+        panel.current?.hidePopover();
+      }
+    };
+    const closeByKey = (event: KeyboardEvent) => isOwnKey(event, 'Escape') && panel.current?.hidePopover();
+    document.addEventListener('pointerdown', closeBeside);
+    document.addEventListener('keydown', closeByKey);
+    return () => {
+      document.removeEventListener('pointerdown', closeBeside);
+      document.removeEventListener('keydown', closeByKey);
+    };
+  }, [isPanel, isOpen]);
 
   const focusRow = () => {
     const find = (rows: string) => panel.current?.querySelector<HTMLElement>(rows);
@@ -66,6 +91,7 @@ export function Menu({ button, label, look = 'normal', disabled = false, items, 
   return (
     <>
       <button
+        ref={opener}
         type="button"
         class={BUTTONS[look]}
         popovertarget={id}
@@ -87,7 +113,7 @@ export function Menu({ button, label, look = 'normal', disabled = false, items, 
         ref={panel}
         id={id}
         class="menu"
-        popover="auto"
+        popover={isPanel ? 'manual' : 'auto'}
         {...{ role: items ? 'menu' : 'dialog', 'aria-label': label }}
         tabIndex={-1}
         onBeforeToggle={(event) => setOpen(event.newState === 'open')}
@@ -112,7 +138,7 @@ export function Menu({ button, label, look = 'normal', disabled = false, items, 
             >
               {item.icon && <Icon name={item.icon} />}
               {item.picture}
-              {item.label}
+              <span data-no-i18n={item.isName || undefined}>{item.label}</span>
               {item.note}
               {item.chosen && (
                 <span class="menu-end">
