@@ -94,3 +94,29 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   expect(await server.stop()).toBe(0);
   expect(worldOf(second)).toMatchObject({ saves: 1 });
 });
+
+test('a game that outlives the program still gets its gifts, also after somebody has pressed start', async () => {
+  const site = await startPracticeSite({ token: 'test-token' });
+  const downloads = await startPracticeDownloads();
+  open.push(site, downloads);
+  const env = { ...environmentFor(downloads.hosts), JRE_PATH: practiceJava(), RCON_HOST: ownAddress() };
+  const options = { userData: testFolder(), env: { ...env, QVR_SITE_URL: site.url } };
+  const first = await startTestServer(options);
+  let own = await signIn(first.url);
+  const read = async (path: string) => (await own.ask(path)).json();
+  const setId = await vi.waitFor(async () => (await read('mc-server/sets'))[0].setId, 10_000);
+  await own.ask('streamer/profile', { tiktokId: 'alice', minecraftUsername: 'Alice' });
+  await own.ask('mc-server/start', { setId });
+  const isPlaying = async () => expect(await read('player-state')).toMatchObject({ code: 'A', resolvedName: 'Alice' });
+  await vi.waitFor(isPlaying, 20_000);
+  first.process.kill('SIGKILL');
+
+  const second = await startTestServer(options);
+  own = await signIn(second.url);
+  await vi.waitFor(isPlaying, 10_000);
+  await own.ask('mc-server/start', { setId });
+  await vi.waitFor(() => expect(second.sessionLog()).toContain('ポートの競合でサーバーを起動できませんでした'), 20_000);
+  await own.ask('control/test-send', { kind: 'follow', setId });
+  await vi.waitFor(() => expect(second.sessionLog()).toContain('⚡ 実行: asplayer Alice'), 10_000);
+  await isPlaying();
+});
