@@ -104,7 +104,11 @@ test('a game that outlives the program still gets its gifts, also after somebody
   const first = await startTestServer(options);
   let own = await signIn(first.url);
   const read = async (path: string) => (await own.ask(path)).json();
-  const setId = await vi.waitFor(async () => (await read('mc-server/sets'))[0].setId, 10_000);
+  const [{ setId }] = await vi.waitFor(async () => {
+    const sets = (await read('mc-server/sets')) as [{ setId: number }];
+    expect(sets).toHaveLength(2);
+    return sets;
+  }, 10_000);
   await own.ask('streamer/profile', { tiktokId: 'alice', minecraftUsername: 'Alice' });
   await own.ask('mc-server/start', { setId });
   const isPlaying = async () => expect(await read('player-state')).toMatchObject({ code: 'A', resolvedName: 'Alice' });

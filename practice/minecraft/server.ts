@@ -101,16 +101,17 @@ await new Promise<void>((resolve) => {
 const worldFolder = setting('level-name');
 if (words.includes('old-world')) print('[WorldFolderMigration] Migrating the world');
 const world = openWorld();
+let rcon: Awaited<ReturnType<typeof openConsole>> = null;
+process.on('SIGTERM', () => stop(143));
+process.on('SIGINT', () => stop(130));
 const plugins = enablePlugins();
-const rcon = await openConsole();
+rcon = await openConsole();
 
 const orders = createInterface({ input: process.stdin });
 orders.on('line', (line) => {
   if (line === 'stop' && !words.includes('ignore-stop')) stop(0);
 });
 if (process.env.PRACTICE_GAME_ENDS) orders.on('close', () => stop(0));
-process.on('SIGTERM', () => stop(143));
-process.on('SIGINT', () => stop(130));
 
 const ready = line('Done (0.1s)! For help, type "help"');
 if (words.includes('split')) {

@@ -15,9 +15,12 @@ export interface Leftovers {
   /** Remembers the server that runs now, in case this program doesn't see its end. */
   _writePidFile(info: RunningServer): void;
   _clearPidFile(): void;
-  /** Nothing may be changed under a game: ends one that was left in this folder, and fails when it can't. */
+  /**
+   * Nothing may be changed under a game: ends one that was left in this folder, and fails when it can't. Another folder's
+   * may be running as it should.
+   */
   endLeftoverIn(serverDir: string, javaExe: string, log: TellLine, signal: AbortSignal): Promise<void>;
-  /** Clears the way for a server. Gives who keeps its port all the same. An abort makes it fail. */
+  /** Clears the way for a server, when no other is to run any more. Gives who keeps its port all the same. An abort makes it fail. */
   _portBusyHolder(serverDir: string, javaExe: string, log: TellLine, signal: AbortSignal): Promise<PortHolder | null>;
 }
 
@@ -33,17 +36,13 @@ const DEFAULT_RCON_PORT = 25_575;
 
 export function createLeftovers(userData: string, system: ProcessSystem): Leftovers {
   const MC_PID_FILE = join(userData, 'mc-server.pid.json');
-  /** Then the record is of a server that this program looks after itself. */
-  let isRunning = false;
 
-  /** The server on record, unless it is the one that runs now. */
   function _readPidFile() {
-    const { pid, port, serverDir } = isRunning ? {} : readJson(MC_PID_FILE);
+    const { pid, port, serverDir } = readJson(MC_PID_FILE);
     return { pid: numberOr(pid, null), port: numberOr(port, DEFAULT_SERVER_PORT), serverDir };
   }
 
   function _clearPidFile() {
-    isRunning = false;
     ignoreFailure(() => rmSync(MC_PID_FILE, { force: true }));
   }
 
@@ -89,7 +88,6 @@ export function createLeftovers(userData: string, system: ProcessSystem): Leftov
 
   return {
     _writePidFile(info) {
-      isRunning = true;
       const record = { ...info, startedAt: new Date().toISOString() };
       ignoreFailure(() => writeFileSync(MC_PID_FILE, JSON.stringify(record, null, 2)));
     },
