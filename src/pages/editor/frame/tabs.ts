@@ -1,14 +1,17 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { ComponentType } from 'preact';
+import { remember, remembered } from '../saving/browser-storage.ts';
 
 /** One of the pages under the header. It is drawn when it is first chosen, and stays in the page from then on. */
 export interface Tab {
   name: TabName;
   label: string;
   view: ComponentType;
+  /** Which of its views is shown, where it has several: each is found where it was left. */
+  place?: ReadonlySignal<string>;
   /** Each time that it is chosen. */
   onShow?(): void;
-  /** Before another one is chosen. */
+  /** Before any tab is chosen, also this one again: that leads back to its beginning. */
   onLeave?(): void;
 }
 
@@ -20,10 +23,10 @@ const ORDER = ['home', 'overlay', 'game', 'real', 'mobile', 'viewers', 'store'] 
 const STORED = 'qvr-toptab';
 
 const registered = signal<readonly Tab[]>([]);
-const chosen = signal<TabName | null>(null);
+const chosen = signal<Tab | null>(null);
 
 export const tabs: ReadonlySignal<readonly Tab[]> = registered;
-export const topTab: ReadonlySignal<TabName | null> = chosen;
+export const topTab: ReadonlySignal<Tab | null> = chosen;
 
 export function registerTab(tab: Tab): void {
   registered.value = [...registered.value, tab].sort((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name));
@@ -33,21 +36,14 @@ export function registerTab(tab: Tab): void {
 export function setTopTab(name: string): void {
   const tab = registered.value.find((one) => one.name === name) ?? registered.value[0];
   if (!tab) return;
-  const former = registered.value.find((one) => one.name === chosen.value);
-  if (former !== tab) former?.onLeave?.();
-  chosen.value = tab.name;
-  try {
-    localStorage.setItem(STORED, tab.name);
-  } catch {
-    // Then the editor starts on the first tab.
-  }
+  chosen.value?.onLeave?.();
+  chosen.value = tab;
+  remember(STORED, tab.name);
   tab.onShow?.();
 }
 
+/** The store is never where the program starts. */
 export function lastTopTab(): string {
-  try {
-    return localStorage.getItem(STORED) ?? '';
-  } catch {
-    return '';
-  }
+  const name = remembered(STORED) ?? '';
+  return name === 'store' ? '' : name;
 }

@@ -11,7 +11,7 @@ export { pcToast, Toast } from './floating/toast.tsx';
 export { Window } from './floating/window.tsx';
 export { Icon, type IconName } from './icon.tsx';
 export { isOwnKey } from './keys.ts';
-export { Button, IconButton } from './parts/button.tsx';
+export { Button, IconButton, LinkButton } from './parts/button.tsx';
 export { DragList } from './parts/drag-list.tsx';
 export { FrameBox } from './parts/frame-box.tsx';
 export { Badge, Mark } from './parts/marks.tsx';

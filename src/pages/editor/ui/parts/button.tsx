@@ -56,6 +56,22 @@ export function Button(props: ButtonProps) {
   );
 }
 
+interface LinkButtonProps {
+  href: string;
+  /** Opens in the streamer's own browser. */
+  outside?: boolean;
+  children: ComponentChildren;
+}
+
+/** Another page, behind what looks like a quiet button. */
+export function LinkButton({ href, outside = false, children }: LinkButtonProps) {
+  return (
+    <a class="button button-quiet" href={href} {...(outside && { target: '_blank', rel: 'noreferrer' })}>
+      {children}
+    </a>
+  );
+}
+
 interface IconButtonProps {
   icon: IconName;
   /** Its name for the ear, and its tooltip. */

@@ -1,0 +1,20 @@
+import { effect } from '@preact/signals';
+import { topTab } from './tabs.ts';
+
+/** All views share the page's scroll bar; each is found where it was left. */
+export function keepScrollPlaces(): void {
+  const places = new Map<string, number>();
+  effect(() => {
+    const view = `${topTab.value?.name} ${topTab.value?.place?.value}`;
+    const note = () => places.set(view, scrollY);
+    // By then the view is drawn, and not yet seen.
+    const frame = requestAnimationFrame(() => {
+      scrollTo(0, places.get(view) ?? 0);
+      addEventListener('scroll', note, { passive: true });
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      removeEventListener('scroll', note);
+    };
+  });
+}

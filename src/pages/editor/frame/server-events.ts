@@ -1,0 +1,30 @@
+import { io, type Socket } from 'socket.io-client';
+
+/** The page's one realtime connection, signed in by its session. */
+let line: Socket | null = null;
+
+const RETRY_MS = 2000;
+
+/** A handler that fails doesn't keep the next one from its news. */
+export function onServerEvent<News>(name: string, handler: (news: News) => unknown): void {
+  line ??= connect();
+  line.on(name, (news: News) => {
+    try {
+      handler(news);
+    } catch (error) {
+      console.error(`${name}:`, error);
+    }
+  });
+}
+
+function connect(): Socket {
+  const socket = io({ transports: ['websocket', 'polling'] });
+  socket.on('connect_error', async () => {
+    if (socket.active) return;
+    // A server that has started anew doesn't know the page until it has asked for something.
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    await fetch('/api/web/active-set').catch(() => null);
+    socket.connect();
+  });
+  return socket;
+}

@@ -1,0 +1,34 @@
+import { computed } from '@preact/signals';
+import { onServerEvent } from '../frame/server-events.ts';
+import { registerTab } from '../frame/tabs.ts';
+import { GameTab } from './game-tab.tsx';
+import { currentSetId, goBack, isSetShown } from './open-set.ts';
+import { followNews, loadSets, setsState } from './set-list.ts';
+
+/** The streamer's sets: which there are, and which one is open. */
+export {
+  currentLocalSetId,
+  currentSetId,
+  currentSetName,
+  goBack,
+  isSetShown,
+  openSet,
+  reopenSet,
+} from './open-set.ts';
+export { registerPanel, type SetPanel } from './panels.ts';
+export { loadSets, sets } from './set-list.ts';
+export { type SetMarks, setMarks } from './set-marks.ts';
+
+export function startSets(): void {
+  registerTab({
+    name: 'game',
+    label: 'ゲーム',
+    view: GameTab,
+    place: computed(() => (isSetShown.value ? String(currentSetId.value) : '')),
+    onShow: () => {
+      if (setsState.value.is === 'unread') void loadSets();
+    },
+    onLeave: goBack,
+  });
+  onServerEvent('streamerUpdate', followNews);
+}

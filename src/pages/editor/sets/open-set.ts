@@ -1,0 +1,92 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { remember, remembered } from '../saving/browser-storage.ts';
+import { ask } from '../saving/request.ts';
+import { flushSaves } from '../saving/save-gate.ts';
+import { pcToast } from '../ui/index.ts';
+import { newestWish } from './newest-wish.ts';
+import { loadSets, sets, showChange } from './set-list.ts';
+
+/** The set that the streamer works on. What the page reads and writes of it names it by `currentSetId`. */
+
+interface OpenSet {
+  id: number;
+  name: string;
+  localId: number;
+}
+
+const STORED = 'qvr-openset';
+
+const opened = signal<OpenSet | null>(null);
+const isShown = signal(false);
+const wished = signal<number | null>(null);
+
+/** The last one that was opened, also after it was left. */
+export const currentSetId: ReadonlySignal<number | null> = computed(() => opened.value?.id ?? null);
+export const currentSetName: ReadonlySignal<string> = computed(() => {
+  const set = opened.value;
+  return sets.value?.find(({ id }) => id === set?.id)?.name || set?.name || '';
+});
+/** Its id on this machine, which the Minecraft server and the counters go by. */
+export const currentLocalSetId: ReadonlySignal<number | null> = computed(() => opened.value?.localId ?? null);
+
+/** The set stands in the place of the list. Perhaps behind another tab. */
+export const isSetShown: ReadonlySignal<boolean> = isShown;
+/** The one that was asked for and isn't there yet. */
+export const openingSetId: ReadonlySignal<number | null> = wished;
+
+const openInOrder = newestWish(async (id, name) => {
+  // What was changed in the last set is stored there before the server turns to the next one.
+  await flushSaves();
+  const answer = await ask<{ localSetId: number }>('POST', `/api/web/sets/${encodeURIComponent(id)}/active`);
+  if (!answer.ok) {
+    pcToast(answer.message || 'このセットを開けませんでした');
+    return false;
+  }
+  batch(() => {
+    opened.value = { id: Number(id), name: name || 'セット', localId: answer.data.localSetId };
+    isShown.value = true;
+  });
+  keepOpen();
+  return true;
+});
+
+/** Answers whether it opened; a refusal has been told by then. The tab that is shown stays. */
+export async function openSet(id: number | string, name: string): Promise<boolean> {
+  wished.value = Number(id);
+  const isOpen = await openInOrder(String(id), name);
+  if (wished.value === Number(id)) wished.value = null;
+  return isOpen;
+}
+
+/** Leaves the set for the list. */
+export function goBack(): void {
+  if (!isShown.value) return;
+  void flushSaves();
+  remember(STORED, null);
+  isShown.value = false;
+  void loadSets();
+}
+
+/** Where the streamer was when the program ended. */
+export function reopenSet(): void {
+  try {
+    const { id, name } = JSON.parse(remembered(STORED) ?? '{}');
+    if (id) void openSet(id, name || 'セット');
+  } catch {
+    // Then the list is a good place to begin.
+  }
+}
+
+/** The server has taken the new name. Another set may be open by now. */
+export function noteNewName(id: number, name: string): void {
+  showChange(id, { name });
+  if (opened.value?.id !== id) return;
+  opened.value = { ...opened.value, name };
+  if (isShown.value) keepOpen();
+}
+
+function keepOpen() {
+  const { id, name } = opened.value ?? {};
+  // "real" marks a set of another tab, which this page doesn't have.
+  remember(STORED, JSON.stringify({ id, name, real: false }));
+}

@@ -1,0 +1,157 @@
+import { useRef, useState } from 'preact/hooks';
+import type { WebSet } from '../../../rules/editor-records.ts';
+import { Icon, IconButton, Mark, TextField, TriggerIcon } from '../ui/index.ts';
+import { awaitSecondPress, RENAME_MS } from './second-press.ts';
+import { changeTime, gameLine, templateLine } from './set-facts.ts';
+
+interface SetCardProps {
+  set: WebSet;
+  isConnected: boolean;
+  isRunning: boolean;
+  isUsing: boolean;
+  /** It was pressed, and the server has yet to open it. */
+  isOpening: boolean;
+  isRenaming: boolean;
+  onOpen(): unknown;
+  onStartRename(): unknown;
+  /** Without a name the old one stays. */
+  onRename(name: string): unknown;
+  onFavorite(): unknown;
+  onCopy(): unknown;
+  onDelete(): unknown;
+}
+
+export function SetCard(props: SetCardProps) {
+  const { set, isConnected, isRunning, isUsing, isOpening, onOpen } = props;
+  const { actionCount, favorite = false, updatedAt, icons = [] } = set;
+  const look = isConnected ? 'set-connected' : isRunning ? 'set-running' : isUsing ? 'set-using' : '';
+  const game = gameLine(set);
+  const template = templateLine(set);
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keys have the name.
+    <article
+      class={`set-card ${look}`}
+      aria-busy={isOpening}
+      onClick={(event) => {
+        awaitSecondPress(event);
+        onOpen();
+      }}
+    >
+      <SetPicture {...set} />
+      <div class="set-text">
+        <SetName {...props} />
+        {(game || template) && (
+          <p class="set-game">
+            {game && <span>{game}</span>}
+            {template && <span>{template}</span>}
+          </p>
+        )}
+        {(isConnected || isRunning || isUsing) && (
+          <p class="set-marks">
+            {isConnected && <Mark kind="connected">TikTok接続中</Mark>}
+            {isRunning && <Mark kind="running">マイクラ起動中</Mark>}
+            {isUsing && <Mark kind="current">使用中</Mark>}
+          </p>
+        )}
+        <p class="set-icons">
+          {icons.length === 0 && 'アクションなし'}
+          {icons.map(({ type = 'gift', name = '' }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the first rules of a set have no other.
+            <span key={index} title={name} data-no-i18n>
+              <TriggerIcon kind={type} isPicture />
+            </span>
+          ))}
+        </p>
+        <p class="set-facts">
+          <span>{`${actionCount} アクション`}</span>
+          {updatedAt && <span>{`更新 ${changeTime(updatedAt)}`}</span>}
+        </p>
+      </div>
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: presses beside the buttons do nothing. */}
+      <div class="set-buttons" onClick={(event) => event.stopPropagation()}>
+        <IconButton
+          icon={favorite ? 'pinned' : 'pin'}
+          label="お気に入り（固定）"
+          pressed={favorite}
+          onPress={props.onFavorite}
+        />
+        <IconButton icon="copy" label="コピー" onPress={props.onCopy} />
+        <IconButton icon="trash" label="削除" danger onPress={props.onDelete} />
+      </div>
+    </article>
+  );
+}
+
+function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename }: SetCardProps) {
+  const opening = useRef<number | undefined>(undefined);
+  const isDouble = useRef(false);
+  if (isRenaming) {
+    return (
+      // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: presses in the field don't reach the card.
+      <div class="set-rename" onClick={(event) => event.stopPropagation()}>
+        <TextField
+          bare
+          dense
+          startsFocused
+          label="セット名"
+          value={name}
+          maxLength={100}
+          onChange={() => {}}
+          onCommit={onRename}
+          onLeave={onRename}
+          onCancel={() => onRename('')}
+        />
+      </div>
+    );
+  }
+  return (
+    <h3>
+      <button
+        type="button"
+        class="set-name"
+        title="ダブルクリックで名前変更"
+        onPointerDown={() => {
+          isDouble.current = opening.current !== undefined;
+          clearTimeout(opening.current);
+          opening.current = undefined;
+        }}
+        onClick={(event) => {
+          event.stopPropagation();
+          const isKey = event.detail === 0;
+          if (isKey) onOpen();
+          else if (isDouble.current) onStartRename();
+          else {
+            awaitSecondPress(event, event.currentTarget);
+            opening.current = setTimeout(() => {
+              opening.current = undefined;
+              onOpen();
+            }, RENAME_MS);
+          }
+        }}
+      >
+        <span data-no-i18n>{name}</span>
+      </button>
+    </h3>
+  );
+}
+
+/** A wide picture of the game, else a square one, else a star. */
+function SetPicture({ thumbUrl, categoryIconUrl }: WebSet) {
+  const [broken, setBroken] = useState<readonly string[]>([]);
+  const picture = [thumbUrl, categoryIconUrl].find((address) => address && !broken.includes(address));
+  return (
+    <div class="set-picture">
+      {picture ? (
+        <img
+          class={picture === thumbUrl ? 'set-wide' : 'set-square'}
+          src={picture}
+          alt=""
+          draggable={false}
+          onError={() => setBroken([...broken, picture])}
+        />
+      ) : (
+        <Icon name="star" />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+import type { WebSet } from '../../../rules/editor-records.ts';
+import { siteAnswered } from '../frame/site-line.ts';
+import { type Answer, ask } from '../saving/request.ts';
+import { createStore } from '../saving/store.ts';
+import { setMarks } from './set-marks.ts';
+
+/** The streamer's sets, as the server last gave them. */
+const list = createStore(readSets);
+export const { value: sets, state: setsState } = list;
+
+const RETRY_MS = 5000;
+const LONGEST_RETRY_MS = 60_000;
+
+let reading: Promise<unknown> | null = null;
+let isNewsWaiting = false;
+let retry: ReturnType<typeof setTimeout> | undefined;
+let pause = RETRY_MS;
+
+/** Reads the list anew. When that fails it is tried again, so that the page comes back by itself. */
+export async function loadSets(): Promise<void> {
+  const read = list.read();
+  reading = read;
+  await read;
+  if (reading !== read) return;
+  reading = null;
+
+  clearTimeout(retry);
+  const hasFailed = setsState.value.is === 'failed';
+  siteAnswered(!hasFailed);
+  if (hasFailed) {
+    retry = setTimeout(loadSets, pause);
+    pause = Math.min(pause * 2, LONGEST_RETRY_MS);
+  } else {
+    pause = RETRY_MS;
+    markSetInUse(sets.value ?? []);
+  }
+}
+
+/** Something has changed elsewhere. A burst of news is one read, after the one that is under way. */
+export async function followNews(): Promise<void> {
+  if (isNewsWaiting || setsState.value.is === 'unread') return;
+  isNewsWaiting = true;
+  await reading;
+  isNewsWaiting = false;
+  await loadSets();
+}
+
+/** Shows a change at once, for the time until the server's own list is here. */
+export function showChange(id: number, fields: Partial<WebSet>): void {
+  if (sets.value) list.set(sets.value.map((set) => (set.id === id ? { ...set, ...fields } : set)));
+}
+
+async function readSets(): Promise<Answer<readonly WebSet[]>> {
+  const answer = await ask<{ sets?: readonly WebSet[] }>('GET', '/api/web/sets');
+  return answer.ok ? { ...answer, data: answer.data.sets ?? [] } : { ...answer, message: reasonOf(answer) };
+}
+
+function reasonOf({ status, data, message }: Extract<Answer, { ok: false }>): string {
+  if (message) return message;
+  if (status === 401) return 'ログイン情報が古くなっています。アプリでログインし直してください。';
+  return data.error ? 'セットを読み込めませんでした。通信を確認してください。' : 'セットの読み込みに失敗しました。';
+}
+
+/** Not every list knows. */
+function markSetInUse(all: readonly WebSet[]) {
+  if (!all.some((set) => 'using' in set)) return;
+  setMarks.value = { ...setMarks.value, using: all.find((set) => set.using)?.id ?? null };
+}

@@ -1,0 +1,13 @@
+import { signal } from '@preact/signals';
+
+/** What sets do now, by their ids in the list. Whoever learns of it replaces the record; the cards follow. */
+export interface SetMarks {
+  /** The live's own set. */
+  connected: number | null;
+  /** The one whose rules, screens and games the stream uses. */
+  using: number | null;
+  /** Their Minecraft servers run, or are about to. */
+  running: ReadonlySet<number>;
+}
+
+export const setMarks = signal<SetMarks>({ connected: null, using: null, running: new Set() });

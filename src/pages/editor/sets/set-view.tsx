@@ -1,0 +1,80 @@
+import { useState } from 'preact/hooks';
+import { Button, Empty, Guarded, LinkButton, TextField } from '../ui/index.ts';
+import { currentSetId, currentSetName, goBack } from './open-set.ts';
+import { panels, type SetPanel } from './panels.ts';
+import { saveRenameEdit } from './set-operations.ts';
+
+/** The set that is open. What it consists of comes from the features that registered a panel. */
+export function SetView() {
+  return (
+    <>
+      <SetHeader />
+      <Panels place="top" />
+      <div class="set-columns">
+        <div class="set-main">
+          <Panels place="main" />
+          {panels.value.length === 0 && (
+            <Empty icon="game" text="このセットのアクションは、操作ページから動かせます。">
+              <LinkButton href="/control">操作ページを開く</LinkButton>
+            </Empty>
+          )}
+        </div>
+        <Panels place="side" />
+      </div>
+    </>
+  );
+}
+
+function SetHeader() {
+  const id = currentSetId.value ?? 0;
+  const name = currentSetName.value;
+  /** Null while the title is a title. */
+  const [typed, setTyped] = useState<string | null>(null);
+  const save = async () => {
+    await saveRenameEdit(id, typed ?? '');
+    setTyped(null);
+  };
+  return (
+    <header class="set-header">
+      <Button kind="quiet" icon="back" onPress={goBack}>
+        セット一覧
+      </Button>
+      {typed === null ? (
+        <h1 data-no-i18n>{name}</h1>
+      ) : (
+        <TextField
+          bare
+          startsFocused
+          label="セット名"
+          value={name}
+          maxLength={100}
+          onChange={setTyped}
+          onCommit={save}
+          onCancel={() => setTyped(null)}
+        />
+      )}
+      <Button kind="quiet" onPress={() => (typed === null ? setTyped(name) : save())}>
+        名前を変更
+      </Button>
+      {typed !== null && (
+        <Button kind="quiet" onPress={() => setTyped(null)}>
+          キャンセル
+        </Button>
+      )}
+    </header>
+  );
+}
+
+function Panels({ place }: Pick<SetPanel, 'place'>) {
+  const here = panels.value.filter((panel) => panel.place === place);
+  if (here.length === 0) return null;
+  return (
+    <div class={`set-panels set-panels-${place}`}>
+      {here.map(({ name, view: View }) => (
+        <Guarded key={name} name={name}>
+          <View />
+        </Guarded>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,118 @@
+import { useRef, useState } from 'preact/hooks';
+import type { WebSet } from '../../../rules/editor-records.ts';
+import { Button, Empty, Failed, Icon } from '../ui/index.ts';
+import { arrangeSets } from './arrange-sets.ts';
+import { openingSetId, openSet } from './open-set.ts';
+import { SetCard } from './set-card.tsx';
+import { loadSets, sets, setsState } from './set-list.ts';
+import { setMarks } from './set-marks.ts';
+import { createEmptySet, doCopySet, doDeleteSet, doToggleFavorite, saveCardRename } from './set-operations.ts';
+
+/** All sets as cards. */
+export function SetsView() {
+  const state = setsState.value;
+  return (
+    <>
+      <header class="sets-header">
+        <h1>アクションセット</h1>
+        {state.is === 'failed' && sets.value && (
+          <p role="status">
+            <Icon name="warn" />
+            {state.message}
+          </p>
+        )}
+        <CreateButton />
+      </header>
+      {sets.value ? (
+        <SetGrid all={sets.value} />
+      ) : state.is === 'failed' ? (
+        <Failed text={state.message} onRetry={loadSets} />
+      ) : (
+        <p class="sets-reading">
+          <span class="ring" />
+          読み込み中…
+        </p>
+      )}
+    </>
+  );
+}
+
+function CreateButton() {
+  const [isBusy, setBusy] = useState(false);
+  const create = async () => {
+    setBusy(true);
+    await createEmptySet();
+    setBusy(false);
+  };
+  return (
+    <Button icon="plus" busy={isBusy} onPress={create}>
+      {isBusy ? '作成中…' : '空のセットを新規作成'}
+    </Button>
+  );
+}
+
+function SetGrid({ all }: { all: readonly WebSet[] }) {
+  const [isWhole, setWhole] = useState(false);
+  const [renamed, setRenamed] = useState<number | null>(null);
+  // A card that moves to another place loses the focus, and with it half a name.
+  const drawn = useRef(all);
+  if (renamed === null) drawn.current = all;
+
+  if (drawn.current.length === 0) {
+    return (
+      <Empty
+        icon="game"
+        text="セットがありません。上の「ゲームを探す」から始めるか、「＋ 空のセットを新規作成」から作成できます。"
+      />
+    );
+  }
+  const marks = setMarks.value;
+  const { shown, hidden } = arrangeSets(drawn.current, marks);
+  return (
+    <>
+      <div class="set-grid">
+        {(isWhole ? drawn.current : shown).map((set) => (
+          <SetCard
+            key={set.id}
+            set={set}
+            isConnected={set.id === marks.connected}
+            isUsing={set.id === marks.using}
+            isRunning={marks.running.has(set.id)}
+            isOpening={set.id === openingSetId.value}
+            isRenaming={set.id === renamed}
+            onOpen={() => openSet(set.id, set.name)}
+            onStartRename={() => setRenamed(set.id)}
+            onRename={(name) => {
+              setRenamed(null);
+              return saveCardRename(set, name);
+            }}
+            onFavorite={() => doToggleFavorite(set)}
+            onCopy={() => doCopySet(set)}
+            onDelete={() => doDeleteSet(set)}
+          />
+        ))}
+      </div>
+      {(isWhole || hidden.length > 0) && (
+        <button type="button" class="sets-more" onClick={() => setWhole(!isWhole)}>
+          {isWhole ? (
+            '少なく表示'
+          ) : (
+            <>
+              <span class="sets-more-pictures">
+                {hidden
+                  .filter(({ thumbUrl }) => thumbUrl)
+                  .slice(0, 3)
+                  .map(({ id, thumbUrl }) => (
+                    <img key={id} src={thumbUrl} alt="" />
+                  ))}
+              </span>
+              ほかのセットも見る
+              <span class="sets-more-count">{`（あと ${hidden.length} 個）`}</span>
+            </>
+          )}
+          <Icon name={isWhole ? 'shut' : 'open'} />
+        </button>
+      )}
+    </>
+  );
+}
