@@ -139,7 +139,7 @@ services.setRemoval = createSetRemoval(services);
 
 mountRealtimeCommands(services);
 mountGate(app, services);
-mountEditor(app, services);
+const editor = mountEditor(app, services);
 mountEditorLog(app, services);
 mountEditorLive(app, services);
 mountControlPage(app, services);
@@ -156,7 +156,8 @@ logGiftCounts(services);
 app.use(answerFailures(services));
 
 services.shutdown = createShutdown(services, {
-  inOrder: [() => services.mcPool.stopAllAndWait()],
+  // Side by side, for the shell gives the whole end 20 s.
+  inOrder: [() => Promise.all([services.mcPool.stopAllAndWait(), editor.writesDone()])],
   atExit: [() => services.mcPool.killAll()],
 });
 services.shell = createShellLink(services);

@@ -143,10 +143,13 @@ test.each<[name: string, how: Answer, list: object, rename: object]>([
   for (const path of ['/api/web/sets', '/api/web/sets/1/rename']) site.answer(path, null);
 });
 
+const siteIsAsked = (name: string) =>
+  vi.waitFor(() => expect(site.requests).toContainEqual(expect.objectContaining({ body: { name } })));
+
 test('the last of several names stays, and one whose answer got lost arrives all the same', async () => {
   site.answer('/api/web/sets/2/rename', { lateMs: 100 });
   const first = ask('POST', 'sets/2/rename', { name: '1' });
-  await vi.waitFor(() => expect(site.requests.at(-1)).toMatchObject({ body: { name: '1' } }));
+  await siteIsAsked('1');
   site.answer('/api/web/sets/2/rename', null);
   await Promise.all([first, ask('POST', 'sets/2/rename', { name: '2' })]);
   expect(setsHere()).toContain('2');
@@ -154,6 +157,23 @@ test('the last of several names stays, and one whose answer got lost arrives all
   site.answer('/api/web/sets/2/rename', 'lost');
   expect((await ask('POST', 'sets/2/rename', { name: '3' })).status).toBe(502);
   await vi.waitFor(() => expect(setsHere()).toContain('3'), 5000);
+});
+
+test('edits that are under way when the program ends still get to the site', async () => {
+  const other = await startTestServer({ env: { QVR_SITE_URL: site.url } });
+  site.answer('/api/web/sets/2/rename', { lateMs: 300 });
+  const answers = ['4', '5'].map((name) =>
+    fetch(`${other.url}/api/web/sets/2/rename`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ name }),
+    }).catch(() => {}),
+  );
+  await siteIsAsked('4');
+  expect(await other.stop()).toBe(0);
+  expect(site.data.rows('sets').map(({ name }) => name)).toContain('5');
+  await Promise.all(answers);
+  site.answer('/api/web/sets/2/rename', null);
 });
 
 test("an id can't lead to another address of the site", async () => {

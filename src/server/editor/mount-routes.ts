@@ -1,19 +1,19 @@
 import type { Express, Request } from 'express';
 import { asRecord } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
-import { createInOrder } from '../lib/in-order.ts';
+import { createInOrder, type InOrder } from '../lib/in-order.ts';
 import type { Services } from '../services.ts';
 import { askMemberSite, passSiteFile } from './member-site.ts';
 import type { OpenSets } from './open-sets.ts';
 import { type Asked, Refusal, type Routes, type SiteRoute } from './route.ts';
 
-/** Answers the page's requests, at the member site or here. */
+/** Answers the page's requests, at the member site or here. Gives the writes that are under way. */
 export function mountRoutes(
   app: Express,
   services: Pick<Services, 'config' | 'db' | 'emitters' | 'gate' | 'log' | 'overlayPush' | 'sitePull'>,
   openSets: OpenSets,
   routes: Routes,
-): void {
+): Pick<InOrder, 'done'> {
   const inOrder = createInOrder();
 
   for (const [name, route] of Object.entries(routes)) {
@@ -30,6 +30,8 @@ export function mountRoutes(
       }
     });
   }
+
+  return inOrder;
 
   async function answer(request: Request, route: SiteRoute): Promise<object> {
     const asked = askedBy(request, route.set ? setOf(request) : null);

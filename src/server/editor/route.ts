@@ -32,6 +32,8 @@ export interface SiteRoute {
   failed?: Fields & { error: string };
   /** Where the site has much to do. */
   timeLimitMs?: number;
+  /** The page sends a file of any size. It goes on to the site as it comes in. */
+  upload?: true;
 }
 
 /** The site's file at the same address, as it is. */

@@ -20,7 +20,11 @@ export async function askSite(
   const text = await askWeb(MEMBER_SITE_URL + path, {
     ...limits,
     method,
-    headers: { authorization: `Bearer ${AUTH_TOKEN}`, ...(body && { 'content-type': 'application/json' }) },
+    headers: {
+      accept: 'application/json',
+      authorization: `Bearer ${AUTH_TOKEN}`,
+      ...(body && { 'content-type': 'application/json' }),
+    },
     ...(body && { body: JSON.stringify(body) }),
   });
   return jsonOf(text);

@@ -1,8 +1,8 @@
 /** Lets work on the same thing begin only when the work that came before it is over. */
 export interface InOrder {
   <Result>(thing: string, work: () => Result | Promise<Result>): Promise<Result>;
-  /** Completes when all that has come so far is over. Never fails. */
-  done(): Promise<unknown>;
+  /** Completes when nothing is left to do. Never fails. */
+  done(): Promise<void>;
 }
 
 export function createInOrder(): InOrder {
@@ -17,5 +17,9 @@ export function createInOrder(): InOrder {
     last.set(thing, over);
     return result;
   };
-  return Object.assign(inOrder, { done: () => Promise.all(last.values()) });
+  return Object.assign(inOrder, {
+    async done() {
+      while (last.size > 0) await Promise.all(last.values());
+    },
+  });
 }
