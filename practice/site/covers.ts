@@ -18,7 +18,7 @@ function drawCover(name: string, width: number, height: number): string {
     seed = (seed * 9301 + 49_297) % 233_280;
     return seed / 233_280;
   };
-  const hue = Math.floor(random() * 360);
+  const hue = (seed * 137) % 360;
   const hills = [0.45, 0.62, 0.8].map((top, index) => {
     const points = Array.from({ length: 9 }, (_, step) => {
       const y = (top + (random() - 0.5) * 0.22) * height;
@@ -27,6 +27,6 @@ function drawCover(name: string, width: number, height: number): string {
     const fill = `hsl(${hue + index * 12} 34% ${42 - index * 11}%)`;
     return `<polygon fill="${fill}" points="0,${height} ${points.join(' ')} ${width},${height}"/>`;
   });
-  const sun = `<circle cx="${(0.2 + random() * 0.6) * width}" cy="${height * 0.24}" r="${height * 0.11}" fill="#fff3c4"/>`;
+  const sun = `<circle cx="${(0.25 + random() * 0.5) * width}" cy="${height * 0.24}" r="${height * 0.11}" fill="#fff3c4"/>`;
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}"><rect width="100%" height="100%" fill="hsl(${hue} 45% 62%)"/>${sun}${hills.join('')}</svg>`;
 }

@@ -35,6 +35,7 @@ export async function askMemberSite(
       ? await sendFile(services, path, request)
       : await askSite(services.config, path, body, { method, ...(timeLimitMs && { timeLimitMs }) });
     if (typeof answer !== 'object' || answer === null) throw new Error('JSONではない応答');
+    if (lacksList(answer, route)) throw new Error('一覧がない応答');
     return answer;
   };
   const said = await (upload ? ask() : inTurn(ask)).catch((error) => {
@@ -48,6 +49,12 @@ export async function askMemberSite(
   });
   if (pull) await services.sitePull.syncPullOnce(pull);
   return route.answer ? route.answer(asRecord(said), asked) : said;
+}
+
+/** Whoever asks for a list must get one, for the streamer's things would seem to be gone. */
+function lacksList(answer: object, { failed = { error: '' } }: SiteRoute): boolean {
+  const lists = Object.keys(failed).filter((name) => Array.isArray(failed[name]));
+  return lists.some((name) => !Array.isArray(asRecord(answer)[name]));
 }
 
 async function sendFile({ config }: Pick<Services, 'config'>, path: string, request: Request): Promise<unknown> {

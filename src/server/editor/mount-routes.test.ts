@@ -62,6 +62,8 @@ test.each([
   ['POST /plain', 413, '<h1>too large</h1>', 413, { error: 'failed' }],
   ['GET /plain', 200, '<h1>login</h1>', 502, { error: 'failed' }],
   ['GET /read', 409, REFUSED, 409, { items: [], error: 'unreachable', message: 'いっぱいです' }],
+  ['GET /read', 200, '{"items":[]}', 200, { items: [] }],
+  ['GET /read', 200, '{"ok":true}', 502, { items: [], error: 'unreachable' }],
   ['GET /read', 302, '', 502, { items: [], error: 'unreachable' }],
   ['POST /write', 409, REFUSED, 409, JSON.parse(REFUSED)],
   ['POST /write', 400, '', 400, { error: 'save failed' }],

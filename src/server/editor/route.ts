@@ -27,7 +27,7 @@ export interface SiteRoute {
   answer?(said: Fields, asked: Asked): object;
   /**
    * What the page gets when the site fails or refuses. The site's own `message` goes before this one, and after a write
-   * its `error` too.
+   * its `error` too. An answer without a list that stands here is a failure.
    */
   failed?: Fields & { error: string };
   /** Where the site has much to do. */
