@@ -454,6 +454,7 @@ function PracticeWindow() {
         </>
       }
     >
+      <TextField label="アクション名" startsFocused value={values.value.name} onChange={set('name')} />
       <TickBox label="busy" on={values.value.busy} onChange={set('busy')} />
       <Texts />
       <Lists />

@@ -68,6 +68,8 @@ test('a window takes Escape alone, and stays while it is busy', async () => {
   const page = await pages.open('/');
   await button(page, 'window').click();
   const opened = page.getByRole('dialog', { name: 'アクションを編集' });
+  await page.keyboard.type('犬');
+  expect(await opened.getByRole('textbox', { name: 'アクション名' }).inputValue()).toBe('犬');
 
   // What is open inside closes first.
   await opened.locator('.menu-field').click();
@@ -149,12 +151,18 @@ test('a text field reports whole words of a composition, and keeps its own text 
   expect(await said(page)).toBe('cancel');
 });
 
-test('a press whose work still runs starts no second one', async () => {
+test('a double press starts its work once, and reaches nothing behind a question', async () => {
   const page = await pages.open('/');
+  await button(page, 'two').click();
+  // The second question lies behind the first, its button in the same place.
+  await page.getByRole('alertdialog').last().getByRole('button', { name: 'OK' }).dblclick();
+  await expect.poll(() => page.getByRole('alertdialog').count()).toBe(1);
+  await press(page, 'Escape');
+  await expect.poll(() => said(page)).toBe('false,true');
   await button(page, 'slow').dblclick();
-  await expect.poll(() => said(page)).toBe('+1');
+  await expect.poll(() => said(page)).toBe('false,true+1');
   await button(page, 'slow').click();
-  await expect.poll(() => said(page)).toBe('+1+1');
+  await expect.poll(() => said(page)).toBe('false,true+1+1');
 });
 
 test('a menu is walked with the arrow keys, and what it opens gives the focus back to its button', async () => {
@@ -184,7 +192,7 @@ test('a panel stays open below the question that it asked', async () => {
 });
 
 test('rows are put in order with the pointer and with the keyboard', async () => {
-  const page = await pages.open('/');
+  const page = await pages.open('/', { height: 2000 });
   const rows = page.locator('.drag-row');
   const names = async () => (await rows.allInnerTexts()).map((text) => text.trim().slice(0, 2));
   const handle = (row: number) => rows.nth(row).getByTitle('ドラッグで並べ替え');

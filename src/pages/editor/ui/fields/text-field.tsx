@@ -36,7 +36,7 @@ export function TextField(props: TextFieldProps) {
   const shown = typed && (typed.committedAt ?? value) === value ? typed.text : value;
 
   useLayoutEffect(() => {
-    if (startsFocused) field.current?.select();
+    if (startsFocused) field.current?.focus();
   }, [startsFocused]);
 
   // The browser also reports a lost focus when the field is taken out of the page.
@@ -69,7 +69,12 @@ export function TextField(props: TextFieldProps) {
         disabled={props.disabled}
         autocomplete="off"
         spellcheck={false}
-        onFocus={(event) => setTyped({ text: event.currentTarget.value })}
+        // For a window that opens with it.
+        autofocus={startsFocused}
+        onFocus={({ currentTarget }) => {
+          setTyped({ text: currentTarget.value });
+          if (startsFocused) currentTarget.select();
+        }}
         onInput={(event) => {
           const text = event.currentTarget.value;
           setTyped({ text });

@@ -18,6 +18,16 @@ interface ModalProps {
 /** Those that are open, the newest last. */
 const open: HTMLDialogElement[] = [];
 
+/** The longest time between the presses of a double press. */
+const DOUBLE_PRESS_MS = 500;
+
+/** The second half of a double press on a dialog's button would reach what lay behind it: in a live, perhaps a rule. */
+function stopSecondPress(event: MouseEvent) {
+  if (event.detail < 2) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
 /**
  * A dialog over all that was there before it, open as long as it is drawn. Afterwards the browser gives the focus back to
  * where it was. It closes only by its owner's word: left to itself, a third Escape closes it whatever the owner says.
@@ -54,6 +64,10 @@ export function Modal({ look, role = 'dialog', labelledby, describedby, onClose,
       window.removeEventListener('keydown', takeLostKey, true);
       open.splice(open.indexOf(shown), 1);
       shown.close();
+      window.addEventListener('click', stopSecondPress, {
+        capture: true,
+        signal: AbortSignal.timeout(DOUBLE_PRESS_MS),
+      });
     };
   }, []);
 

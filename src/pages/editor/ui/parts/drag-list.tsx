@@ -31,8 +31,14 @@ export function DragList<Item>({ items, keyOf, onMove, tight = false, children }
     pressed.current = button ?? null;
     onMove([...others.slice(0, to), ...items.slice(from, from + 1), ...others.slice(to)], from, to);
   };
+  // The list may have changed before a row is let go.
+  const drop = useRef<(key: string | number, to: number) => void>(() => {});
+  drop.current = (key, to) => {
+    const from = items.findIndex((item) => keyOf(item) === key);
+    if (from >= 0) move(from, Math.min(to, items.length - 1));
+  };
 
-  const order = (index: number) => (
+  const order = (item: Item, index: number) => (
     <div class="order">
       {!tight && (
         <button
@@ -52,7 +58,7 @@ export function DragList<Item>({ items, keyOf, onMove, tight = false, children }
         aria-label="ドラッグで並べ替え"
         onPointerDown={async (event) => {
           if (event.button !== 0 || !list.current) return;
-          move(index, await dragRow(event, list.current, index));
+          drop.current(keyOf(item), await dragRow(event, list.current, index));
         }}
         onKeyDown={(event) => {
           const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
@@ -81,7 +87,7 @@ export function DragList<Item>({ items, keyOf, onMove, tight = false, children }
     <div ref={list} class="drag-list">
       {items.map((item, index) => (
         <div key={keyOf(item)} class="drag-row">
-          {children(item, order(index), index)}
+          {children(item, order(item, index), index)}
         </div>
       ))}
     </div>

@@ -15,6 +15,8 @@ export function dragRow(start: PointerEvent, list: HTMLElement, from: number): P
     const { top, height } = one.getBoundingClientRect();
     return top - listTop() + height / 2;
   });
+  const rowTop = row.getBoundingClientRect().top - listTop();
+  const rowBottom = rowTop + row.offsetHeight;
   // What the others move by.
   const space = row.offsetHeight + (Number.parseFloat(getComputedStyle(list).rowGap) || 0);
   const grabbedAt = start.clientY - listTop();
@@ -26,9 +28,11 @@ export function dragRow(start: PointerEvent, list: HTMLElement, from: number): P
     let frame = 0;
 
     const draw = () => {
-      const way = pointer - listTop() - grabbedAt;
-      const middle = (middles[from] ?? 0) + way;
-      to = middles.filter((other, index) => index !== from && other < middle).length;
+      // Never out of the list, or the page would grow with it.
+      const way = Math.max(-rowTop, Math.min(list.offsetHeight - rowBottom, pointer - listTop() - grabbedAt));
+      to = middles.filter((other, index) =>
+        index < from ? other < rowTop + way : index > from && other < rowBottom + way,
+      ).length;
       rows.forEach((one, index) => {
         const shift = index > from && index <= to ? -space : index < from && index >= to ? space : 0;
         one.style.translate = index === from ? `0 ${way}px` : shift ? `0 ${shift}px` : '';
@@ -37,7 +41,10 @@ export function dragRow(start: PointerEvent, list: HTMLElement, from: number): P
     const scroll = () => {
       const { top, bottom } =
         scroller === document.documentElement ? { top: 0, bottom: innerHeight } : scroller.getBoundingClientRect();
-      const speed = Math.max(0, pointer - (bottom - EDGE)) - Math.max(0, top + EDGE - pointer);
+      const shown = list.getBoundingClientRect();
+      const down = shown.bottom > bottom ? Math.max(0, pointer - (bottom - EDGE)) : 0;
+      const up = shown.top < top ? Math.max(0, top + EDGE - pointer) : 0;
+      const speed = down - up;
       if (speed) {
         scroller.scrollBy(0, Math.max(-MAX_SPEED, Math.min(MAX_SPEED, speed / 2)));
         draw();
