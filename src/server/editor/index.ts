@@ -4,9 +4,9 @@ import type { Services } from '../services.ts';
 import { mountRoutes } from './mount-routes.ts';
 import { createOpenSets } from './open-sets.ts';
 import { mountPage } from './page.ts';
-import { stateRoutes } from './page-state.ts';
-import { ruleRoutes } from './rules.ts';
-import { setRoutes } from './sets.ts';
+import { stateRoutes } from './tables/page-state.ts';
+import { ruleRoutes } from './tables/rules.ts';
+import { setRoutes } from './tables/sets.ts';
 
 export interface Editor {
   /**
@@ -39,7 +39,7 @@ export function mountEditor(
   mountPage(app, services);
   const openSets = createOpenSets(services);
   const writes = mountRoutes(app, services, openSets, {
-    ...stateRoutes(services, openSets),
+    ...stateRoutes(services),
     ...setRoutes(services, openSets),
     ...ruleRoutes(services),
   });

@@ -10,7 +10,7 @@ import { type Asked, Refusal, type Routes, type SiteRoute } from './route.ts';
 /** Answers the page's requests, at the member site or here. Gives the writes that are under way. */
 export function mountRoutes(
   app: Express,
-  services: Pick<Services, 'config' | 'db' | 'emitters' | 'gate' | 'log' | 'overlayPush' | 'sitePull'>,
+  services: Pick<Services, 'config' | 'db' | 'emitters' | 'gate' | 'log' | 'overlayData' | 'overlayPush' | 'sitePull'>,
   openSets: OpenSets,
   routes: Routes,
 ): Pick<InOrder, 'done'> {
@@ -54,7 +54,7 @@ export function mountRoutes(
 
   function setOf({ query, body }: Request): number | null {
     const named = query.setId ?? asRecord(body).setId;
-    if (named === undefined) return openSets.activeSet();
+    if (named === undefined) return services.overlayData.getActiveSetId();
     const setId = openSets.findSet(named);
     if (setId === null) throw new Refusal(404, { error: 'セットが見つかりません' });
     return setId;

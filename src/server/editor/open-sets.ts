@@ -10,11 +10,9 @@ export interface OpenSets {
   isSiteMode(): boolean;
   /** A set's id here, by the id that the page knows. Null for one that is gone or hasn't arrived yet. */
   findSet(pageId: unknown): number | null;
-  /** The set that is open in the editor; the first one while that is gone. */
-  activeSet(): number | null;
 }
 
-export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log' | 'overlayData'>): OpenSets {
+export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log'>): OpenSets {
   const sets: OpenSets = {
     isSiteMode: () => services.config.AUTH_TOKEN !== '' && services.db.getSetting('newmode_disabled') !== '1',
 
@@ -28,12 +26,6 @@ export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log' 
       if (row && row.deleted_at === null) return row.id;
       log.log('web-relay', `セット ${pageId} は${row ? '削除されています' : 'まだ届いていません'}`);
       return null;
-    },
-
-    activeSet() {
-      const open = services.overlayData.getActiveSetId();
-      if (open !== null && services.db.getActionSetById(open)) return open;
-      return services.db.getAllActionSets()[0]?.id ?? null;
     },
   };
   return sets;

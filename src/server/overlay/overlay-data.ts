@@ -10,7 +10,7 @@ import type { Services } from '../services.ts';
 export interface OverlayData {
   /** The given set; else the live one, the one open in the editor, the first one. */
   resolveOverlaySetId(setId?: number | null): number | null;
-  /** The set that is open in the editor. It may be gone. */
+  /** The set that is open in the editor; the first one while that is gone. Null without sets. */
   getActiveSetId(): number | null;
   /** The given profile when it is the set's; else the set's active one, its first one. */
   resolveOverlayProfile(setId: number, profileId?: number | null): OverlayProfile | null;
@@ -26,14 +26,16 @@ export function createOverlayData(
     resolveOverlaySetId(asked) {
       const given = setIdOf(asked);
       if (given !== null) return given;
-      const { connections, db } = services;
-      for (const { setId } of connections.connections.values()) if (setId) return setId;
-      const open = data.getActiveSetId();
-      if (open !== null && db.getActionSetById(open)) return open;
-      return db.getSetsForUser()[0]?.id ?? null;
+      const { connections } = services.connections;
+      for (const { setId } of connections.values()) if (setId) return setId;
+      return data.getActiveSetId();
     },
 
-    getActiveSetId: () => setIdOf(services.db.getSetting('overlay_active_set_id')),
+    getActiveSetId() {
+      const { db } = services;
+      const open = setIdOf(db.getSetting('overlay_active_set_id'));
+      return open !== null && db.getActionSetById(open) ? open : (db.getAllActionSets()[0]?.id ?? null);
+    },
 
     resolveOverlayProfile(setId, profileId) {
       const { db } = services;

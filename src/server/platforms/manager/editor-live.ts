@@ -78,13 +78,6 @@ export function createEditorLive(services: Neighbours): EditorLive {
     }
   }
 
-  /** The set that the streamer has open, else the first. */
-  function setToPlay() {
-    const { db, overlayData } = services;
-    const open = overlayData.getActiveSetId();
-    return (open !== null && db.getActionSetById(open)) || db.getSetsForUser()[0];
-  }
-
   return {
     webEditorConnect(channelId, platformName) {
       const user = findUser();
@@ -92,10 +85,11 @@ export function createEditorLive(services: Neighbours): EditorLive {
       const { streamerId, username, minecraftUsername } = user;
       const platform = platformOf(platformName);
       guard(services.log, 'live', () => storeChannel(platform, channelId, streamerId, minecraftUsername));
-      const set = setToPlay();
+      const setId = services.overlayData.getActiveSetId();
+      const set = setId === null ? null : services.db.getActionSetById(setId);
       if (set) services.emitters.emitLog(`🎬 使用するセット: ${set.name}`, username);
       void services.connectionManager.connectTikTokCore(
-        { streamerId, username, setId: set?.id ?? null, platform },
+        { streamerId, username, setId, platform },
         services.editorLog.pushWebEditorLog,
       );
       return { state: 'connecting' };
