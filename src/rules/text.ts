@@ -17,3 +17,8 @@ export function sanitizeSetNameForFile(name: unknown): string {
   const bare = textOf(name ?? '').replace(/[\\/:*?"<>|\p{Cc}]/gu, '');
   return cutText(bare.trim(), 50) || '無題';
 }
+
+/** For a pattern that means this very text. */
+export function literally(text: string): string {
+  return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+}

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import { fillPhrase, readPhrase, valuesIn } from '../rules/phrases.ts';
 
 /** The language of the few texts that the shell shows itself. */
 export interface Language {
@@ -62,24 +63,11 @@ export function createLanguage({ i18nDir, rememberedLang, systemLocale }: Langua
   };
 }
 
-const PLACEHOLDER = /\{(\w+)\}/g;
-
 function translate(text: string, words: Dictionary): string {
   if (Object.hasOwn(words, text)) return words[text] ?? text;
   for (const [key, translation] of Object.entries(words)) {
-    if (!key.includes('{')) continue;
-    const found = keyPattern(key).exec(text);
-    if (!found) continue;
-    const names = Array.from(key.matchAll(PLACEHOLDER), ([, name]) => name);
-    return translation.replace(PLACEHOLDER, (placeholder, name) =>
-      names.includes(name) ? (found[names.indexOf(name) + 1] ?? '') : placeholder,
-    );
+    const values = key.includes('{') && valuesIn(text, readPhrase(key));
+    if (values) return fillPhrase(translation, values);
   }
   return text;
-}
-
-/** A key such as "{exe} のフォルダ" as a pattern of the texts that it stands for. */
-function keyPattern(key: string): RegExp {
-  const fixedParts = key.split(/\{\w+\}/).map((part) => part.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
-  return new RegExp(`^${fixedParts.join('([^]+?)')}$`);
 }

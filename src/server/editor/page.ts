@@ -37,7 +37,7 @@ export function mountPage(app: Express, services: Pick<Services, 'config' | 'db'
   app.get(['/', '/web-editor'], services.gate.requireAuth, (request, response) => {
     pageLanguage.follow(request, response);
     const boot = { ...bootSettings(request.session.streamerId) };
-    const scripts = languageScripts(config, 'i18n-pc.js');
+    const scripts = languageScripts(config);
     response
       .set('Cache-Control', 'no-store')
       .type('html')

@@ -3,23 +3,16 @@ import { join } from 'node:path';
 import type { Services } from '../services.ts';
 import { errorText } from './guard.ts';
 
-/**
- * The elements that let a page show itself in the streamer's language: the translation, the dictionaries that are there,
- * and what the page needs besides. Empty where there is no translation.
- */
-export function languageScripts(
-  { AUTH_UI_LANG, PROGRAM_DIR }: Pick<Services['config'], 'AUTH_UI_LANG' | 'PROGRAM_DIR'>,
-  ...besides: string[]
-): string {
+/** The elements that let a page show itself in the streamer's language. Empty where there is no translation. */
+export function languageScripts({
+  AUTH_UI_LANG,
+  PROGRAM_DIR,
+}: Pick<Services['config'], 'AUTH_UI_LANG' | 'PROGRAM_DIR'>): string {
   const publicDir = join(PROGRAM_DIR, 'public');
   try {
     if (!existsSync(join(publicDir, 'i18n.js'))) return '';
     const dictionaries = readdirSync(join(publicDir, 'i18n')).filter((name) => /^[a-z]{2}\.js$/.test(name));
-    const files = [
-      'i18n.js',
-      ...dictionaries.sort().map((name) => `i18n/${name}`),
-      ...besides.filter((name) => existsSync(join(publicDir, name))),
-    ];
+    const files = ['i18n.js', ...dictionaries.sort().map((name) => `i18n/${name}`)];
     const elements = files.map((name) => `<script src="/${name}"></script>\n`);
     const language = /^[a-z]{2}$/.test(AUTH_UI_LANG)
       ? `<script>window.__QVR_SITE_LANG = "${AUTH_UI_LANG}";</script>\n`

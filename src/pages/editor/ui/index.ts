@@ -19,4 +19,4 @@ export { Band, Progress, SaveState, type SaveStateValue } from './parts/news.tsx
 export { Fold, Lamp, ListRow, Panel } from './parts/panel.tsx';
 export { Empty, Failed, Guarded } from './parts/states.tsx';
 export { usePress } from './use-press.ts';
-export { JA_VIEWER, TX } from './words.ts';
+export { JA_VIEWER, languages, setLanguage, TX } from './words.ts';

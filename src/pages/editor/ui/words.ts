@@ -1,8 +1,11 @@
 /** The page's translations. They come with a script that other pages load too, and that may be missing. */
+import { fillPhrase } from '../../../rules/phrases.ts';
 
 interface Translations {
   lang: string;
-  dir: 'ltr' | 'rtl';
+  /** Each language's own name by its code, in the order in which they are offered. */
+  NAMES: Readonly<Record<string, string>>;
+  set(lang: string): void;
   t(text: string, values?: Values): string;
   tr(text: string): string;
 }
@@ -17,9 +20,7 @@ const translations = () => (window as { QVR_I18N?: unknown }).QVR_I18N as Transl
  * `{names}`. Plain texts of the page need nothing: they are translated where they stand.
  */
 export function TX(text: string, values: Values = {}): string {
-  const found = translations()?.t(text, values);
-  if (found !== undefined) return found;
-  return text.replace(/\{(\w+)\}/g, (name, key) => (Object.hasOwn(values, key) ? String(values[key]) : name));
+  return translations()?.t(text, values) ?? fillPhrase(text, values);
 }
 
 /** A text as the page will show it, for one that is taken apart before it stands there. */
@@ -29,4 +30,15 @@ export function pageText(text: string): string {
 
 export function JA_VIEWER(): boolean {
   return (translations()?.lang ?? 'ja') === 'ja';
+}
+
+/** The languages to choose from, and the page's own. */
+export function languages(): { page: string; names: Readonly<Record<string, string>> } {
+  const { lang = 'ja', NAMES = {} } = translations() ?? {};
+  return { page: lang, names: NAMES };
+}
+
+/** The page loads again in it. */
+export function setLanguage(lang: string): void {
+  translations()?.set(lang);
 }

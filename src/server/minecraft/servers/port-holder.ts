@@ -3,7 +3,7 @@
  * account name, and of a command line nothing but the jar, for other programs get their passwords there.
  */
 import { win32 } from 'node:path';
-import { cutText } from '../../../rules/text.ts';
+import { cutText, literally } from '../../../rules/text.ts';
 import type { ProcessFingerprint } from './system.ts';
 
 /** The program that keeps the game's port from a server. The streamer sees it, without the account's name in a path. */
@@ -102,8 +102,4 @@ export function _homeMasker(user: User, homeRepl: string, userRepl: string): (te
 export function isSamePath(one: string, other: string): boolean {
   const [a, b] = [one, other].map((path) => win32.normalize(path).toLowerCase());
   return Boolean(one && other) && a === b;
-}
-
-function literally(text: string): string {
-  return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 }

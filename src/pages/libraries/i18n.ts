@@ -1,0 +1,113 @@
+/**
+ * Shows a page in the language of whoever reads it. Pages are written in Japanese; their texts are the keys of the
+ * dictionaries, which come as scripts of their own. On a Japanese page nothing happens.
+ */
+import { createDictionary, type Dictionary } from './i18n/dictionary.ts';
+import { chooseLanguage, type Language, NAMES, norm, RTL, TAGS } from './i18n/languages.ts';
+import { createPageTexts } from './i18n/page-texts.ts';
+
+/** What a page may say before this script runs. */
+interface PageSettings {
+  __QVR_FORCE_LANG?: unknown;
+  __QVR_SITE_LANG?: unknown;
+  /** The page brings its dictionaries itself, and keeps its layout. */
+  __QVR_I18N_SYNC?: unknown;
+  /** Where the files are, and which version of each. */
+  __QVR_I18N_BASE?: unknown;
+  __QVR_AV?: Readonly<Record<string, string>>;
+}
+
+const page = window as Window & PageSettings & { QVR_I18N?: object };
+const lang = pageLanguage();
+const dir = RTL.includes(lang) ? 'rtl' : 'ltr';
+const dictionary = createDictionary(lang);
+const translatePage = createPageTexts(dictionary.find);
+let hasStarted = false;
+
+page.QVR_I18N = Object.freeze({
+  lang,
+  dir,
+  SUPPORTED: Object.keys(NAMES),
+  NAMES,
+  RTL,
+  t: dictionary.t,
+  tr: dictionary.tr,
+
+  /** The dictionaries call it. The page waits for its own language, so that it never shows two at once. */
+  add(code: string, table: Parameters<Dictionary['add']>[1]): void {
+    dictionary.add(code, table);
+    if (lang === 'ja' || (code !== lang && !(code === 'en' && hasStarted))) return;
+    translatePage();
+    if (!hasStarted) translateDialogs();
+    hasStarted = true;
+  },
+
+  /** From now on, for all pages of this server. */
+  set(tag: string): void {
+    const code = norm(tag);
+    if (!code) return;
+    const secure = location.protocol === 'https:' ? '; secure' : '';
+    // biome-ignore lint/suspicious/noDocumentCookie: the other way is missing where a page isn't encrypted.
+    document.cookie = `qvr_lang=${code}; path=/; max-age=${365 * 24 * 60 * 60}; samesite=lax${secure}`;
+    const link = document.querySelector<HTMLLinkElement>(`link[rel~="alternate"][hreflang="${TAGS[code] ?? code}" i]`);
+    const sameInThatLanguage = link && new URL(link.href);
+    if (!sameInThatLanguage || sameInThatLanguage.pathname === location.pathname) {
+      location.reload();
+      return;
+    }
+    sameInThatLanguage.search = location.search;
+    location.assign(sameInThatLanguage);
+  },
+
+  /** The member site's page of this path that is written in the page's language. */
+  page: (path: string): string => (lang !== 'ja' && /^\/(guide|media)(?![^/?#])/.test(path) ? `/${lang}${path}` : path),
+});
+
+if (lang !== 'ja') setUpPage();
+
+function pageLanguage(): Language {
+  try {
+    return chooseLanguage({
+      forced: page.__QVR_FORCE_LANG,
+      cookie: document.cookie,
+      userAgent: navigator.userAgent,
+      site: page.__QVR_SITE_LANG,
+      device: navigator.languages,
+    });
+  } catch {
+    return 'ja';
+  }
+}
+
+function setUpPage() {
+  const root = document.documentElement;
+  root.lang = (lang !== 'zh' && TAGS[lang]) || lang;
+  if (page.__QVR_I18N_SYNC) return;
+  if (dir === 'rtl') {
+    root.dir = dir;
+    const link = document.createElement('link');
+    Object.assign(link, { id: 'qvr-rtl-css', rel: 'stylesheet', href: addressOf('i18n/rtl.css') });
+    document.head.append(link);
+  }
+  for (const code of new Set(['en', lang])) {
+    const script = document.createElement('script');
+    // They hold nothing up, and still run one after the other.
+    Object.assign(script, { async: false, src: addressOf(`i18n/${code}-screen.js`) });
+    document.head.append(script);
+  }
+}
+
+function addressOf(file: string): string {
+  const { __QVR_I18N_BASE: base, __QVR_AV: versions = {} } = page;
+  const version = (Object.hasOwn(versions, file) && versions[file]) || `h${Math.floor(Date.now() / 3_600_000)}`;
+  return `${typeof base === 'string' ? base.replace(/\/+$/, '') : ''}/${file}?v=${version}`;
+}
+
+/** The browser's own questions stand beside the page. */
+function translateDialogs() {
+  const { alert, confirm, prompt } = window;
+  const words = (message: unknown) => (typeof message === 'string' ? dictionary.tr(message) : message) as string;
+  window.alert = (message) => alert(words(message));
+  window.confirm = (message) => confirm(words(message));
+  window.prompt = (message, typed) => prompt(words(message), typed);
+}

@@ -1,0 +1,124 @@
+import { fillPhrase, type Phrase, readPhrase, valuesIn } from '../../../rules/phrases.ts';
+import type { Language } from './languages.ts';
+
+/** The translations into one language, with the English ones below them. */
+export interface Dictionary {
+  /** A later translation of the same text wins. Tables of other languages are of no use here. */
+  add(code: string, table: Readonly<Record<string, string>> | null | undefined): void;
+  /** A sentence by its very key, with its values put in. */
+  t(text: string, values?: Readonly<Record<string, unknown>>): string;
+  /** A text as it stands on the page: with its values, with other white space than its key or without its emoji. */
+  tr(text: string): string;
+  /** The same for the page itself, which leaves a text alone that has no translation. */
+  find(text: string): string | null;
+}
+
+/** What page texts are found by. */
+interface Index {
+  exact: Map<string, string>;
+  /** Texts with places for values; those that say the most come first. */
+  sentences: Sentence[];
+  /** What the sentences gave, for a page draws the same texts again and again. */
+  results: Map<string, string | null>;
+}
+
+interface Sentence extends Phrase {
+  translation: string;
+  /** To look for this piece is cheap, and rules out nearly every sentence. */
+  longest: string;
+  length: number;
+}
+
+/** Numbers count up all evening, and each makes a new text. */
+const MOST_RESULTS = 20_000;
+
+export function createDictionary(language: Language): Dictionary {
+  const english = new Map<string, string>();
+  const own = language === 'en' ? english : new Map<string, string>();
+  let index: Index | null = null;
+  const current = () => {
+    index ??= createIndex(new Map([...english, ...own]));
+    return index;
+  };
+
+  function keep(key: string, result: string | null) {
+    const { results } = current();
+    if (results.size >= MOST_RESULTS) results.clear();
+    results.set(key, result);
+    return result;
+  }
+
+  /** A name in it, or Chinese, looks like a text to translate. Where it reaches the page, it is one already. */
+  function done(translation: string) {
+    if (isJapanese(translation)) keep(collapse(translation), null);
+    return translation;
+  }
+
+  function find(text: string) {
+    if (!isJapanese(text)) return null;
+    const { exact, sentences, results } = current();
+    const key = collapse(text);
+    const known = exact.get(key) ?? results.get(key);
+    return known !== undefined ? known : keep(key, fillSentence(key, sentences, exact));
+  }
+
+  return {
+    add(code, table) {
+      const words = code === language ? own : code === 'en' ? english : null;
+      if (!words || language === 'ja') return;
+      for (const [text, translation] of Object.entries(table ?? {})) words.set(text, translation);
+      index = null;
+    },
+    t(text, values = {}) {
+      const translation = own.get(text) ?? english.get(text);
+      return translation === undefined ? fillPhrase(text, values) : done(fillPhrase(translation, values));
+    },
+    tr(text) {
+      const translation = find(text);
+      return translation === null ? text : done(translation);
+    },
+    find,
+  };
+}
+
+export function isJapanese(text: string): boolean {
+  return /[\u3040-\u30ff\u3400-\u9fff\uff01-\uff60]/.test(text);
+}
+
+function collapse(text: string): string {
+  return text.replace(/\s+/g, ' ').trim();
+}
+
+/** Pages draw these as icons, and their texts stand there without them. */
+const EMOJI = /[▶⏹⏸⚠✔✅⏱⏳⬇⚙✨⭐⚡⛏❤⚔☂⛩⛲☄⬆\u{1f000}-\u{1fbff}]\ufe0f?[ \u00a0]?/gu;
+
+function createIndex(table: Map<string, string>): Index {
+  const all = new Map(table);
+  for (const [text, translation] of table) {
+    const bare = collapse(text.replace(EMOJI, ''));
+    if (all.has(bare) || !readPhrase(bare).fixed.some((piece) => piece.trim())) continue;
+    all.set(bare, translation.replace(EMOJI, ''));
+  }
+  const exact = new Map(Array.from(all, ([text, translation]) => [collapse(text), translation]));
+  const sentences = Array.from(exact)
+    .filter(([text]) => text.includes('{'))
+    .map(readSentence)
+    .sort((one, other) => other.longest.length - one.longest.length || other.length - one.length);
+  return { exact, sentences, results: new Map() };
+}
+
+function readSentence([text, translation]: [string, string]): Sentence {
+  const phrase = readPhrase(text, (name) => (name.startsWith('num') ? '[0-9][0-9,.]*' : '.+?'));
+  const longest = phrase.fixed.reduce((one, other) => (other.length > one.length ? other : one));
+  return { ...phrase, translation, longest, length: phrase.fixed.join('').length };
+}
+
+function fillSentence(text: string, sentences: readonly Sentence[], exact: ReadonlyMap<string, string>): string | null {
+  for (const sentence of sentences) {
+    const values = text.includes(sentence.longest) && valuesIn(text, sentence);
+    if (!values) continue;
+    const translated = Object.entries(values).map(([name, value]) => [name, exact.get(value) ?? value]);
+    return fillPhrase(sentence.translation, Object.fromEntries(translated));
+  }
+  return null;
+}
