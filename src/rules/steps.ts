@@ -37,7 +37,7 @@ const NEEDS_ORDER = {
   wheel: false,
   gacha: false,
 };
-export type StepKind = keyof typeof NEEDS_ORDER;
+export type StepType = keyof typeof NEEDS_ORDER;
 
 /** Whether the steps must run one by one. If not, a Minecraft rule sends its commands as one list. */
 export function needsOrder(steps: Steps | undefined): boolean {
@@ -75,6 +75,32 @@ export function isWithoutSteps(rule: RuleBody & Pick<Action, 'device'>): boolean
 /** Where a rule runs. The member site writes "default" for Minecraft. */
 export function deviceOf({ device }: Pick<Action, 'device'>): string {
   return device === 'default' ? 'minecraft' : device || 'minecraft';
+}
+
+/** Where a rule with these steps runs. */
+export function deviceOfSteps(steps: unknown): Device {
+  const all = stepsOf(steps);
+  const acting = all.filter(({ type }) => type !== 'wait');
+  // A rule that only waits is for what its first step says.
+  const targets = new Set((acting.length > 0 ? acting : all.slice(0, 1)).map(targetOf));
+  const [target = 'minecraft'] = targets;
+  // Only "mix" runs the steps of wheels, gachas and captchas. Roblox has no waits of its own.
+  if (targets.size > 1 || !isDevice(target) || (target === 'roblox' && acting.length < all.length)) return 'mix';
+  return target;
+}
+
+const OWN_TARGETS: Partial<Record<StepType, Device>> = {
+  goal: 'minecraft',
+  win: 'minecraft',
+  roulette: 'minecraft',
+  multiplier: 'minecraft',
+  game: 'game',
+  pavlok: 'pavlok',
+};
+
+function targetOf({ type, target }: Step): string {
+  const own = isKeyOf(OWN_TARGETS, type) && OWN_TARGETS[type];
+  return own || deviceOf({ device: textOf(target || (type === 'roblox' ? 'roblox' : '')) });
 }
 
 /** The commands of a Minecraft rule that needs no order. */

@@ -1,6 +1,6 @@
 import type { MultiplierTargets } from '../../rules/matching/trigger-match.ts';
 import type { Step, Steps } from '../../rules/records.ts';
-import { type StepKind, stepIntervalMs, stepRepeat } from '../../rules/steps.ts';
+import { type StepType, stepIntervalMs, stepRepeat } from '../../rules/steps.ts';
 import { textOf } from '../../rules/text.ts';
 import { clamp, isKeyOf, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
@@ -184,7 +184,7 @@ export function createStepRunners(
         services.switchbot?.runSwitchbotSteps([step], 1, 0, { test }) ?? logSkipped(services.log, 'SwitchBot');
       let units = run.units ?? 1;
       /** By kind of step; what is meant for a target that the kind doesn't have is left out. */
-      const onTarget: Readonly<Record<Exclude<StepKind, OwnKind>, (step: Step, target: unknown) => unknown>> = {
+      const onTarget: Readonly<Record<Exclude<StepType, OwnKind>, (step: Step, target: unknown) => unknown>> = {
         command(step, target) {
           if (!target || target === 'minecraft') return runCommand(step, run, tellNoPlayer);
           return target === 'switchbot' && runSwitchbot(step);

@@ -31,6 +31,7 @@ export interface RequestOptions {
   keepalive?: boolean;
 }
 
+const LOGIN_IS_OLD = 'ログイン情報が古くなっています。アプリでログインし直してください。';
 const LIMIT_MS = 30_000;
 export const LONG_LIMIT_MS = 90_000;
 
@@ -63,6 +64,14 @@ export async function ask<Data = Fields>(
   } catch {
     return { ok: false, status: 0, data: {}, message: '' };
   }
+}
+
+/** The part of an answer that a store holds. A failure says why, in words for the streamer. */
+export async function askFor<Data, Part>(path: string, partOf: (data: Data) => Part): Promise<Answer<Part>> {
+  const answer = await ask<Data>('GET', path);
+  if (answer.ok) return { ...answer, data: partOf(answer.data) };
+  const reason = answer.status === 401 ? LOGIN_IS_OLD : '読み込めませんでした。通信を確認してください。';
+  return { ...answer, message: answer.message || reason };
 }
 
 function isFields(value: unknown): value is Fields {

@@ -18,5 +18,6 @@ export { Badge, Mark } from './parts/marks.tsx';
 export { Band, Progress, SaveState, type SaveStateValue } from './parts/news.tsx';
 export { Fold, Lamp, ListRow, Panel } from './parts/panel.tsx';
 export { Empty, Failed, Guarded } from './parts/states.tsx';
+export { createPicker, type Picker } from './picker.ts';
 export { usePress } from './use-press.ts';
 export { JA_VIEWER, languages, setLanguage, TX } from './words.ts';

@@ -1,0 +1,18 @@
+import type { WebFlag } from '../../../rules/editor-records.ts';
+import { askFor } from '../saving/request.ts';
+import { createStore } from '../saving/store.ts';
+
+/** In the order in which overlays show them. */
+export const flagList = createStore<readonly WebFlag[]>(() =>
+  askFor('/api/web/flags', ({ flags = [] }: { flags?: readonly WebFlag[] }) => flags),
+);
+export const { value: flags, state: flagsState } = flagList;
+
+export function loadFlags(): Promise<boolean> {
+  return flagList.read();
+}
+
+/** Null for a rule without one, and for one whose flag is gone. */
+export function flagOf({ flagId }: { flagId: number | null }): WebFlag | null {
+  return flags.value?.find(({ id }) => id === flagId) ?? null;
+}

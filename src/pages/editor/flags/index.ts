@@ -1,0 +1,2 @@
+/** The streamer's categories of rules, one list for all sets. */
+export { flagOf, flags, flagsState, loadFlags } from './flag-list.ts';

@@ -1,0 +1,109 @@
+import { signal } from '@preact/signals';
+import type { PickerGift } from '../../../rules/editor-records.ts';
+import { SUPERCHAT_NAMES } from '../../../rules/matching/trigger-match.ts';
+import { textOf } from '../../../rules/text.ts';
+import { asList, isRecord, numberOr } from '../../../rules/values.ts';
+import { boot } from '../boot.ts';
+import { type Answer, ask, askFor } from '../saving/request.ts';
+import { createStore } from '../saving/store.ts';
+import { giftRegion } from './gift-region.ts';
+import { idsOf, NO_GIFTS, withList } from './known-gifts.ts';
+
+/** The gifts of one platform, as they are offered. */
+export interface GiftList {
+  /** The cheapest first. */
+  gifts: readonly PickerGift[];
+  /** When the list was last brought up to date. */
+  updatedAt: string | null;
+  /** How many gifts each region has, where the answer says so. */
+  regionCounts: Readonly<Record<string, number>> | null;
+}
+
+export type GiftTab = 'tiktok' | 'youtube' | 'kick';
+
+interface Tab {
+  name: GiftTab;
+  label: string;
+  hasRegions: boolean;
+}
+
+/** Twitch has no gifts: its bits are chosen by amount. */
+export function giftTabs(): Tab[] {
+  const tabs: (Tab & { isOn: boolean })[] = [
+    { name: 'tiktok', label: 'TikTok', hasRegions: true, isOn: true },
+    { name: 'youtube', label: 'YouTube', hasRegions: true, isOn: boot.STUDIO_ALT_PLATFORM },
+    { name: 'kick', label: 'Kick', hasRegions: false, isOn: boot.STUDIO_KICK },
+  ];
+  return tabs.filter(({ isOn }) => isOn);
+}
+
+/** Each time that the page loads it is TikTok's. */
+export const giftTab = signal<GiftTab>('tiktok');
+export const knownGifts = signal(NO_GIFTS);
+
+/** Belongs to the address that it was read from, which names platform and region. */
+const list = createStore(readList);
+export const { value: giftList, state: giftListState } = list;
+
+/** Makes it the list of the platform and region that are chosen. True when it is there. */
+export async function loadGifts(): Promise<boolean> {
+  const address = addressOf(giftTab.peek(), giftRegion.peek());
+  if (list.owner.peek() === address && giftListState.peek().is === 'there') return true;
+  return list.read(address);
+}
+
+/** The streamer's own press: the list of all TikTok gifts is fetched anew, and not only asked for here. */
+export async function refreshGifts(): Promise<boolean> {
+  const isTiktok = giftTab.peek() === 'tiktok';
+  const { ok } = isTiktok ? await ask('POST', '/api/catalog/refresh', { body: { force: true } }) : { ok: true };
+  return (await list.read(addressOf(giftTab.peek(), giftRegion.peek()))) && ok;
+}
+
+function addressOf(tab: GiftTab, region: string): string {
+  const query = new URLSearchParams();
+  if (tab !== 'tiktok') query.set('platform', tab);
+  if (tab !== 'kick' && region !== 'All') query.set('region', region);
+  return query.size > 0 ? `/api/gifts?${query}` : '/api/gifts';
+}
+
+async function readList(address: string): Promise<Answer<GiftList>> {
+  const isTiktok = !address.includes('platform=');
+  const [answer, mine] = await Promise.all([
+    askFor(address, (data: Fields) => data),
+    isTiktok ? askFor('/api/gifts/mine', giftsIn) : null,
+  ]);
+  if (!answer.ok) {
+    const { error } = answer.data;
+    // Here it is a sentence for the streamer: the platform's list can't be had.
+    return answer.status === 200 && typeof error === 'string' ? { ...answer, message: error } : answer;
+  }
+  const { updatedAt, regionCounts } = answer.data;
+  const gifts = withMine(giftsIn(answer.data), mine?.ok ? mine.data : []);
+  knownGifts.value = withList(knownGifts.peek(), gifts);
+  return {
+    ...answer,
+    data: {
+      // These are chosen by amount.
+      gifts: gifts.filter(({ name }) => !SUPERCHAT_NAMES.includes(name)),
+      updatedAt: typeof updatedAt === 'string' ? updatedAt : null,
+      regionCounts: isRecord(regionCounts) ? (regionCounts as Record<string, number>) : null,
+    },
+  };
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export function giftsIn({ gifts }: Fields): readonly PickerGift[] {
+  return asList(gifts) as readonly PickerGift[];
+}
+
+/** With the streamer's own gifts, which are on nobody else's list. */
+export function withMine(gifts: readonly PickerGift[], mine: readonly PickerGift[]): readonly PickerGift[] {
+  const known = new Set(gifts.flatMap(idsOf));
+  const added = mine.filter(({ id }) => {
+    const key = textOf(id ?? '');
+    return key && !known.has(key) && known.add(key);
+  });
+  if (added.length === 0) return gifts;
+  return [...gifts, ...added].sort((a, b) => numberOr(a.coins, 0) - numberOr(b.coins, 0));
+}

@@ -1,0 +1,5 @@
+/** The gifts that viewers can send, and the window in which one is chosen. */
+export { chooseGift, giftPicker } from './choose-gift.ts';
+export { type GiftList, giftList, giftListState, giftTab, giftTabs, knownGifts, loadGifts } from './gift-list.ts';
+export { findGift, type GiftRef, giftKey, type KnownGifts } from './known-gifts.ts';
+export { fillOtherGiftNames } from './other-gifts.ts';

@@ -1,0 +1,41 @@
+import type { PickerGift } from '../../../rules/editor-records.ts';
+import { textOf } from '../../../rules/text.ts';
+import { askFor } from '../saving/request.ts';
+import { type GiftTab, giftsIn, giftTabs, knownGifts } from './gift-list.ts';
+import { giftRegion } from './gift-region.ts';
+import { findGift, type GiftRef, withIds, withNames } from './known-gifts.ts';
+
+const MOST_IDS = 200;
+
+/** The list of each other platform, once it is asked for. One that has failed is asked for again. */
+const others = new Map<GiftTab, Promise<unknown>>();
+const askedIds = new Set<string>();
+
+/** Looks elsewhere for the gifts that the list at hand lacks: other platforms', and those that TikTok has ended. */
+export async function fillOtherGiftNames(wanted: readonly GiftRef[]): Promise<void> {
+  const missing = wanted.filter((gift) => gift.giftName && !findGift(knownGifts.peek(), gift));
+  if (missing.length === 0) return;
+  const platforms = giftTabs().flatMap(({ name }) => (name === 'tiktok' ? [] : name));
+  await Promise.all([lookupRetiredGifts(missing), ...platforms.map(readOther)]);
+}
+
+function readOther(platform: GiftTab): Promise<unknown> {
+  const known = others.get(platform);
+  if (known) return known;
+  const reading = askFor(`/api/gifts?platform=${platform}`, giftsIn).then((answer) => {
+    if (answer.ok) knownGifts.value = withNames(knownGifts.peek(), answer.data);
+    else others.delete(platform);
+  });
+  others.set(platform, reading);
+  return reading;
+}
+
+async function lookupRetiredGifts(wanted: readonly GiftRef[]): Promise<void> {
+  const ids = new Set(wanted.map(({ giftId }) => textOf(giftId ?? '')));
+  const unasked = [...ids].filter((id) => /^\d+$/.test(id) && !askedIds.has(id) && !knownGifts.peek().byId.has(id));
+  if (unasked.length === 0) return;
+  for (const id of unasked) askedIds.add(id);
+  const query = new URLSearchParams({ ids: unasked.slice(0, MOST_IDS).join(), region: giftRegion.peek() });
+  const answer = await askFor(`/api/gifts/lookup?${query}`, giftsIn);
+  if (answer.ok) knownGifts.value = withIds(knownGifts.peek(), answer.data as readonly PickerGift[]);
+}

@@ -1,0 +1,2 @@
+/** Pictures and sounds for rules and overlays. */
+export { chooseImage, imagePicker } from './choose-image.ts';

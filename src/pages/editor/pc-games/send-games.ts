@@ -1,0 +1,23 @@
+import type { SendGame } from '../../../rules/editor-records.ts';
+import { askFor } from '../saving/request.ts';
+import { createStore } from '../saving/store.ts';
+
+const list = createStore<readonly SendGame[]>(async () => {
+  const answer = await askFor('/api/web/send-games', (games: readonly SendGame[]) => games);
+  return answer.ok && !Array.isArray(answer.data) ? { ...answer, ok: false, data: {} } : answer;
+});
+export const { value: sendGames, state: sendGamesState } = list;
+
+/** For whoever needs it. Once it has failed, only the streamer has it read again. */
+export function loadSendGames(): void {
+  if (sendGamesState.peek().is === 'unread') void list.read();
+}
+
+export async function retrySendGames(): Promise<void> {
+  const { is } = sendGamesState.peek();
+  if (is === 'unread' || is === 'failed') await list.read();
+}
+
+export function sendGameById(id: unknown): SendGame | null {
+  return sendGames.value?.find((game) => game.id === id) ?? null;
+}

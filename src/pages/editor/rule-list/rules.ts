@@ -1,0 +1,33 @@
+import { computed } from '@preact/signals';
+import type { WebAction } from '../../../rules/editor-records.ts';
+import { giftOf } from '../../../rules/web-action.ts';
+import { loadFlags } from '../flags/index.ts';
+import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
+import { loadRoulettes } from '../roulettes/index.ts';
+import { askFor } from '../saving/request.ts';
+import { createStore } from '../saving/store.ts';
+import { currentSetId } from '../sets/index.ts';
+
+const list = createStore<readonly WebAction[]>((setId) =>
+  askFor(`/api/web/actions?setId=${setId}`, ({ actions = [] }: { actions?: readonly WebAction[] }) => actions),
+);
+/** The rules of the open set in their order; null until they are read. */
+export const { value: actions, state: actionsState } = list;
+/** The set whose rules are there. Null while there are none. */
+export const actionsSetId = computed(() => (actions.value ? Number(list.owner.value) : null));
+
+/** Reads the open set's rules, and beside them what their cards show. */
+export async function loadActions(): Promise<void> {
+  if (currentSetId.value === null) return;
+  const rules = list.read(String(currentSetId.value));
+  void loadFlags();
+  void loadRoulettes();
+  const [isThere] = await Promise.all([rules, loadGifts()]);
+  const gifts = (isThere && actions.value?.filter(giftOf)) || [];
+  await fillOtherGiftNames(gifts.map(({ triggerData }) => triggerData));
+}
+
+/** Shows a change at once. It does nothing when another set is open by now. */
+export function changeActions(setId: number, change: (rules: readonly WebAction[]) => readonly WebAction[]): void {
+  if (actions.value && actionsSetId.value === setId) list.set(change(actions.value));
+}

@@ -1,0 +1,27 @@
+import type { ComponentType } from 'preact';
+import type { Step } from '../../../rules/records.ts';
+import type { Repeats } from './repeats.ts';
+
+/**
+ * A kind of step, as the streamer meets it. Whoever changes a step copies it with one field changed: fields that this
+ * page doesn't know come back whole.
+ */
+export interface StepKind {
+  /** Whether a stored step is of this kind. The first kind in the table that says so has it. */
+  owns(step: Step): boolean;
+  /** Stands above its fields. */
+  name(step: Step): string;
+  /** Absent: it can't be added yet. */
+  create?(): Step;
+  /** What its row can set. Without fields a stored step is only shown and kept. */
+  Fields?: ComponentType<StepProps>;
+  /** How often it runs by itself. Absent: once. */
+  repeats?: Repeats;
+  /** More fields, in the panel below the repeats. */
+  Panel?: ComponentType<StepProps>;
+}
+
+export interface StepProps {
+  step: Step;
+  onChange(step: Step): unknown;
+}

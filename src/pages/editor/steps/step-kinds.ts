@@ -1,0 +1,28 @@
+import type { Step } from '../../../rules/records.ts';
+import { command } from './kinds/command.tsx';
+import { wait } from './kinds/wait.tsx';
+import type { StepKind } from './step-kind.ts';
+
+/** All kinds of steps. The first one that owns a stored step has it, so the order counts, and "command" takes the rest. */
+export const STEP_KINDS = {
+  // Nothing of these can be set here yet.
+  switchbot: { owns: ({ type, target }) => type !== 'wait' && target === 'switchbot', name: () => 'SwitchBot' },
+  roblox: {
+    owns: ({ type, target }) => type === 'roblox' || (type !== 'wait' && target === 'roblox'),
+    name: () => 'Roblox',
+  },
+  pavlok: { owns: ({ type }) => type === 'pavlok', name: () => 'Pavlok' },
+  captcha: {
+    owns: ({ type }) => type === 'captcha',
+    name: ({ card }) => (card === 'captcha-icon' ? 'アイコンCaptcha' : '普通のCaptcha'),
+  },
+  wheel: { owns: ({ type }) => type === 'wheel', name: () => 'ルーレット' },
+  gacha: { owns: ({ type }) => type === 'gacha', name: () => 'ガチャ' },
+
+  wait,
+  command,
+} satisfies Record<string, StepKind>;
+
+export function kindOf(step: Step): StepKind {
+  return Object.values<StepKind>(STEP_KINDS).find(({ owns }) => owns(step)) ?? command;
+}
