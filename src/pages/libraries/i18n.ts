@@ -17,14 +17,14 @@ interface PageSettings {
   __QVR_AV?: Readonly<Record<string, string>>;
 }
 
-const page = window as Window & PageSettings & { QVR_I18N?: object };
+const page = window as Window & PageSettings;
 const lang = pageLanguage();
 const dir = RTL.includes(lang) ? 'rtl' : 'ltr';
 const dictionary = createDictionary(lang);
 const translatePage = createPageTexts(dictionary.find);
 let hasStarted = false;
 
-page.QVR_I18N = Object.freeze({
+const QVR_I18N = Object.freeze({
   lang,
   dir,
   SUPPORTED: Object.keys(NAMES),
@@ -42,27 +42,21 @@ page.QVR_I18N = Object.freeze({
     hasStarted = true;
   },
 
-  /** From now on, for all pages of this server. */
+  /** For this page and all others of its server, from now on. */
   set(tag: string): void {
     const code = norm(tag);
     if (!code) return;
     const secure = location.protocol === 'https:' ? '; secure' : '';
     // biome-ignore lint/suspicious/noDocumentCookie: the other way is missing where a page isn't encrypted.
     document.cookie = `qvr_lang=${code}; path=/; max-age=${365 * 24 * 60 * 60}; samesite=lax${secure}`;
-    const link = document.querySelector<HTMLLinkElement>(`link[rel~="alternate"][hreflang="${TAGS[code] ?? code}" i]`);
-    const sameInThatLanguage = link && new URL(link.href);
-    if (!sameInThatLanguage || sameInThatLanguage.pathname === location.pathname) {
-      location.reload();
-      return;
-    }
-    sameInThatLanguage.search = location.search;
-    location.assign(sameInThatLanguage);
+    openIn(code);
   },
 
   /** The member site's page of this path that is written in the page's language. */
   page: (path: string): string => (lang !== 'ja' && /^\/(guide|media)(?![^/?#])/.test(path) ? `/${lang}${path}` : path),
 });
 
+Object.assign(window, { QVR_I18N });
 if (lang !== 'ja') setUpPage();
 
 function pageLanguage(): Language {
@@ -94,6 +88,18 @@ function setUpPage() {
     // They hold nothing up, and still run one after the other.
     Object.assign(script, { async: false, src: addressOf(`i18n/${code}-screen.js`) });
     document.head.append(script);
+  }
+}
+
+/** Some pages have an address for each language. */
+function openIn(code: Language) {
+  const link = document.querySelector<HTMLLinkElement>(`link[rel~="alternate"][hreflang="${TAGS[code] ?? code}" i]`);
+  const address = new URL(link?.href ?? location.href);
+  if (address.pathname === location.pathname) {
+    location.reload();
+  } else {
+    address.search = location.search;
+    location.assign(address);
   }
 }
 
