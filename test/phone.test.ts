@@ -1,17 +1,19 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeRcon, startPracticeRcon } from '../practice/rcon.ts';
 import { type PracticeSite, startPracticeSite } from '../practice/site.ts';
+import { usePractice } from './browser.ts';
 import { cleanUp, startTestServer, type TestServer } from './server.ts';
 import { signIn } from './sign-in.ts';
 
 /** What the streamer presses on the phone, through the member site to the game and back. */
 
+const pages = usePractice(() => startPracticeSite({ token: 'test-token' }));
 let site: PracticeSite;
 let game: PracticeRcon;
 let server: TestServer;
 
 beforeAll(async () => {
-  site = await startPracticeSite({ token: 'test-token' });
+  site = pages.practice;
   game = await startPracticeRcon({ players: ['local-user'] });
   server = await startTestServer({
     env: { QVR_SITE_URL: site.url, RCON_HOST: game.host, RCON_PASSWORD: game.password },
@@ -23,7 +25,6 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await cleanUp();
-  await site?.close();
   await game?.close();
 });
 
@@ -55,21 +56,15 @@ test('a rule runs on the newest page of the streamer, once, and the next live ke
   const own = await signIn(server.url);
   const other = sets.find(({ id }) => id !== rule?.set_id);
   await own.ask('control/open-set', { setId: other?.id });
-  const asked: string[] = [];
-  const pages = ['first', 'second'].map((name) => {
-    const page = own.connect();
-    page.on('remoteExec', ({ actionId }) => {
-      asked.push(name);
-      page.emit('manualExecute', { username: 'local-user', actionId });
-    });
-    return page;
-  });
-  for (const page of pages) await vi.waitFor(() => expect(page.connected).toBe(true));
-  expect(await run()).toBe('');
-  await vi.waitFor(() => expect(game.commands.join()).toContain('cooked_chicken'), 5000);
-  expect(asked).toHaveLength(1);
+  const effects = () => game.commands.filter((command) => command.includes('cooked_chicken')).length;
+  for (const [times, path] of ['/control', '/'].entries()) {
+    // Each is open beside the earlier ones.
+    const page = await pages.open(server.url + path);
+    await page.waitForLoadState('networkidle');
+    expect(await run()).toBe('');
+    await vi.waitFor(() => expect(effects()).toBe(times + 1), 5000);
+  }
   expect(await (await own.ask('web/active-set')).json()).toEqual({ setId: other?.id });
-  for (const one of pages) one.close();
 });
 
 test('win and goal follow the phone, and it hears what could not be done', async () => {

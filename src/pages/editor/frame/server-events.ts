@@ -17,6 +17,11 @@ export function onServerEvent<News>(name: string, handler: (news: News) => unkno
   });
 }
 
+/** Sends a realtime command. While the server is away it is gone: what runs late runs for nobody. */
+export function sendCommand(name: string, payload: object): void {
+  if (line?.connected) line.emit(name, payload);
+}
+
 function connect(): Socket {
   const socket = io({ transports: ['websocket', 'polling'] });
   socket.on('connect_error', async () => {
