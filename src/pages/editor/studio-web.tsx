@@ -5,7 +5,9 @@ import { LiveMonitor } from './frame/live-monitor.tsx';
 import { keepScrollPlaces } from './frame/scroll-places.ts';
 import { onServerEvent, sendCommand } from './frame/server-events.ts';
 import { lastTopTab, setTopTab, topTab } from './frame/tabs.ts';
+import { startUndoKeys } from './frame/undo-keys.ts';
 import { ask } from './saving/request.ts';
+import { leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, startSets } from './sets/index.ts';
 import { LinkButton } from './ui/index.ts';
 
@@ -18,6 +20,8 @@ function start() {
   onServerEvent('remoteExec', ({ actionId }: { actionId: number }) =>
     sendCommand('manualExecute', { username: boot.__WE_USERNAME, actionId }),
   );
+  startUndoKeys();
+  addEventListener('pagehide', leaveSaves);
   render(
     <Frame>
       <LiveMonitor />

@@ -27,13 +27,17 @@ export interface RequestOptions {
   body?: object;
   /** Where a set is made or imported, the member site takes its time. */
   limitMs?: number;
-  /** The page is being left; the request outlives it. At most 64 KB in all. */
+  /** The page is being left; the request outlives it, if it isn't too large. */
   keepalive?: boolean;
 }
 
 const LOGIN_IS_OLD = 'ログイン情報が古くなっています。アプリでログインし直してください。';
 const LIMIT_MS = 30_000;
 export const LONG_LIMIT_MS = 90_000;
+
+/** All requests that are to outlive the page may hold this many bytes together, or the browser sends none. */
+const MOST_OUTLIVING = 64 * 1024;
+let outliving = 0;
 
 /**
  * A success is a 2xx answer in JSON that names no `error`. Never throws. An answer may come late: it is for the window,
@@ -45,12 +49,16 @@ export async function ask<Data = Fields>(
   { body, limitMs = LIMIT_MS, keepalive = false }: RequestOptions = {},
 ): Promise<Answer<Data>> {
   const isRaw = body instanceof Blob || body instanceof FormData;
+  const sent = isRaw ? body : JSON.stringify(body);
+  const size = keepalive ? new Blob([String(sent)]).size : 0;
+  const outlives = keepalive && outliving + size <= MOST_OUTLIVING;
+  if (outlives) outliving += size;
   try {
     const response = await fetch(path, {
       method,
-      keepalive,
+      keepalive: outlives,
       headers: { Accept: 'application/json', ...(body && !isRaw && { 'Content-Type': 'application/json' }) },
-      ...(body && { body: isRaw ? body : JSON.stringify(body) }),
+      ...(sent && { body: sent }),
       signal: AbortSignal.timeout(limitMs),
     });
     const { ok, status } = response;
@@ -63,6 +71,8 @@ export async function ask<Data = Fields>(
     return { ok: false, status, data: fields, message: typeof fields.message === 'string' ? fields.message : '' };
   } catch {
     return { ok: false, status: 0, data: {}, message: '' };
+  } finally {
+    if (outlives) outliving -= size;
   }
 }
 

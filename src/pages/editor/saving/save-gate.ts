@@ -2,17 +2,27 @@
  * What is saved after a pause registers here. Before the page turns to another set, slot or view, the gate sends all of
  * it, so that no value can land in the place that comes next.
  */
-type Flush = () => Promise<unknown>;
+interface SavesLater {
+  flush(): Promise<unknown>;
+  /** Sends what isn't saved yet with requests that outlive the page. */
+  leave?(): void;
+}
 
-const waiting = new Set<Flush>();
+const registered = new Set<SavesLater>();
 
 /** Gives the way to leave again. */
-export function registerSave(flush: Flush): () => void {
-  waiting.add(flush);
-  return () => waiting.delete(flush);
+export function registerSave(flush: SavesLater['flush'], leave?: SavesLater['leave']): () => void {
+  const saves = { flush, ...(leave && { leave }) };
+  registered.add(saves);
+  return () => registered.delete(saves);
 }
 
 /** Ends when every save has ended. One that fails tells the streamer itself, and holds nothing up. */
 export async function flushSaves(): Promise<void> {
-  await Promise.allSettled([...waiting].map(async (flush) => flush()));
+  await Promise.allSettled([...registered].map(async ({ flush }) => flush()));
+}
+
+/** The page is about to be gone. */
+export function leaveSaves(): void {
+  for (const { leave } of registered) leave?.();
 }

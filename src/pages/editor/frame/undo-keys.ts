@@ -1,0 +1,47 @@
+import type { SavedRecord } from '../saving/saved-record.ts';
+import { pcToast } from '../ui/index.ts';
+
+/** Ctrl+Z takes back what the streamer changed last in what is in view, Ctrl+Y and Ctrl+Shift+Z bring it back. */
+
+type Undoable = Pick<SavedRecord<object>, 'undo' | 'redo'>;
+/** Null while nothing of the feature is in view. */
+type InView = () => Undoable | null;
+
+const TYPED =
+  'textarea, [contenteditable], input:not([type]), input:is([type=text], [type=number], [type=search], [type=url], [type=email], [type=password], [type=tel])';
+
+const registered: InView[] = [];
+
+export function registerUndo(inView: InView): void {
+  registered.push(inView);
+}
+
+/** For a button, too. */
+export async function undoOrRedo(record: Undoable, which: 'undo' | 'redo'): Promise<void> {
+  const result = await record[which]();
+  if (result === 'refused') pcToast('戻せませんでした（保存に失敗）');
+  else if (result === 'nothing') pcToast(which === 'undo' ? 'これ以上戻せません' : 'これ以上進められません');
+  else pcToast(which === 'undo' ? '元に戻しました' : 'やり直しました');
+}
+
+export function startUndoKeys(): void {
+  document.addEventListener('keydown', (event) => {
+    const which = whichOf(event);
+    // A text that is being typed has an undo of its own.
+    if (!which || document.activeElement?.matches(TYPED) || document.querySelector('dialog:modal')) return;
+    for (const inView of registered) {
+      const record = inView();
+      if (!record) continue;
+      event.preventDefault();
+      void undoOrRedo(record, which);
+      return;
+    }
+  });
+}
+
+function whichOf({ ctrlKey, metaKey, shiftKey, key }: KeyboardEvent): 'undo' | 'redo' | null {
+  if (!ctrlKey && !metaKey) return null;
+  const letter = key.toLowerCase();
+  if (letter === 'z') return shiftKey ? 'redo' : 'undo';
+  return letter === 'y' ? 'redo' : null;
+}

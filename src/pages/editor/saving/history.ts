@@ -1,0 +1,68 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+
+/** What the streamer changed in one go, and can take back. It holds only the fields that changed: others may have news. */
+interface Step<T> {
+  before: Partial<T>;
+  after: Partial<T>;
+}
+
+export interface History<T> {
+  readonly canUndo: ReadonlySignal<boolean>;
+  readonly canRedo: ReadonlySignal<boolean>;
+  /** Changes are one step until it ends. */
+  note(before: T, fields: Partial<T>): void;
+  endStep(): void;
+  /** Gives the fields to write. Null when there is no step. */
+  undo(): Partial<T> | null;
+  redo(): Partial<T> | null;
+}
+
+const MOST_STEPS = 200;
+
+export function createHistory<T extends object>(): History<T> {
+  const past = signal<readonly Step<T>[]>([]);
+  const future = signal<readonly Step<T>[]>([]);
+  const open = signal<Step<T> | null>(null);
+
+  const history: History<T> = {
+    canUndo: computed(() => open.value !== null || past.value.length > 0),
+    canRedo: computed(() => open.value === null && future.value.length > 0),
+    note(shown, fields) {
+      const { before, after } = open.peek() ?? { before: {}, after: {} };
+      const names = Object.keys(fields) as (keyof T)[];
+      const earlier = Object.fromEntries(names.map((name) => [name, shown[name]])) as Partial<T>;
+      open.value = { before: { ...earlier, ...before }, after: { ...after, ...fields } };
+    },
+    endStep() {
+      const step = open.peek();
+      open.value = null;
+      if (!step || isSame(step.before, step.after)) return;
+      past.value = [...past.peek(), step].slice(-MOST_STEPS);
+      future.value = [];
+    },
+    undo() {
+      history.endStep();
+      const step = past.peek().at(-1);
+      if (!step) return null;
+      past.value = past.peek().slice(0, -1);
+      future.value = [...future.peek(), step];
+      return step.before;
+    },
+    redo() {
+      history.endStep();
+      const step = future.peek().at(-1);
+      if (!step) return null;
+      future.value = future.peek().slice(0, -1);
+      past.value = [...past.peek(), step];
+      return step.after;
+    },
+  };
+  return history;
+}
+
+/** Whether `fields` hold what `record` holds already. */
+export function isSame<T extends object>(record: Partial<T>, fields: Partial<T>): boolean {
+  return (Object.keys(fields) as (keyof T)[]).every(
+    (name) => JSON.stringify(record[name]) === JSON.stringify(fields[name]),
+  );
+}
