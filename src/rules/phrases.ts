@@ -11,13 +11,18 @@ export interface Phrase {
   pattern: RegExp;
 }
 
-const ANYTHING = '[^]+?';
-
-/** `patternOf` says what may stand at a place. */
-export function readPhrase(text: string, patternOf: (name: string) => string = () => ANYTHING): Phrase {
+/** Some places take nothing but a number. */
+export function readPhrase(text: string, isNumber: (name: string) => boolean = () => false): Phrase {
   // Every second piece is a name.
   const pieces = text.split(PLACE);
-  const source = pieces.map((piece, index) => (index % 2 ? `(${patternOf(piece)})` : literally(piece)));
+  const patternAt = (index: number) => {
+    const [name = '', behind = '', next] = pieces.slice(index);
+    if (isNumber(name)) return '[0-9][0-9,.]*';
+    // A value ends where the text goes on for the first time. To try the later places as well would take a long text
+    // seconds, and gains something only before a number and at the end.
+    return next === undefined || isNumber(next) ? '[^]+?' : `[^](?:(?!${literally(behind)})[^])*`;
+  };
+  const source = pieces.map((piece, index) => (index % 2 ? `(${patternAt(index)})` : literally(piece)));
   return {
     names: pieces.filter((_, index) => index % 2),
     fixed: pieces.filter((_, index) => index % 2 === 0),

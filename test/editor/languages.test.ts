@@ -107,6 +107,12 @@ test('what is read on the page is translated once, and what somebody wrote stays
   const shown = async () => String(await inPage(page, `${place}.innerHTML`)).split('<hr>');
   expect(await shown()).toEqual(texts.map(([, translation]) => translation));
 
+  const question = page.waitForEvent('dialog');
+  const answer = inPage(page, `confirm('削除')`);
+  expect((await question).message()).toBe('Delete');
+  await (await question).accept();
+  expect(await answer).toBe(true);
+
   // A fuller table starts from what was written, and so does a text that has changed.
   await inPage(page, `QVR_I18N.add('en', { 使用: 'Use' })`);
   await inPage(page, `${place}.querySelector('p').firstChild.data = 'コピー'`);

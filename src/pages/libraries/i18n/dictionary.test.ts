@@ -15,6 +15,7 @@ const english = {
   '{name} を {game} に送りました': 'Sent {name} to {game}',
   '{x} に送りました': 'Sent to {x}',
   '{g} ×{num}': '{g} ×{num}',
+  '{a}の{b}の{c}の{d}を押す': '{d} of {c} of {b} of {a}',
   '（今）[{a}.*] $&': '$& {a} {b}',
 };
 
@@ -30,6 +31,7 @@ test.each([
   ['ねこ を ローズ に送りました', 'Sent ねこ to Rose'],
   ['ねこ に送りました', 'Sent to ねこ'],
   ['ローズ ×3', 'Rose ×3'],
+  ['甲の乙の丙の丁の戊を押す', '丁の戊 of 丙 of 乙 of 甲'],
   ['（今）[$1.*] $&', '$& $1 {b}'],
   ['constructor の中', 'constructor の中'],
   ['OK', 'OK'],
@@ -57,4 +59,12 @@ test('a sentence takes its values as they are, and what a name makes of it is no
   expect(dictionary.t('{name}: {toString}', { name: 0 })).toBe('0: {toString}');
   const sent = dictionary.t('{x} に送りました', { x: 'ローズ ×3' });
   expect([sent, dictionary.find(sent)]).toEqual(['Sent to ローズ ×3', null]);
+});
+
+test('a long text that is nearly a sentence holds nothing up', () => {
+  const dictionary = createDictionary('en');
+  dictionary.add('en', english);
+  const start = performance.now();
+  dictionary.tr(`${'の'.repeat(3000)}を押すな`);
+  expect(performance.now() - start).toBeLessThan(500);
 });

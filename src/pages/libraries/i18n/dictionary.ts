@@ -108,7 +108,7 @@ function createIndex(table: Map<string, string>): Index {
 }
 
 function readSentence([text, translation]: [string, string]): Sentence {
-  const phrase = readPhrase(text, (name) => (name.startsWith('num') ? '[0-9][0-9,.]*' : '.+?'));
+  const phrase = readPhrase(text, (name) => name.startsWith('num'));
   const longest = phrase.fixed.reduce((one, other) => (other.length > one.length ? other : one));
   return { ...phrase, translation, longest, length: phrase.fixed.join('').length };
 }

@@ -8,8 +8,9 @@ const BUTTONS = 'input:is([type="button"], [type="submit"])';
 const ATTRIBUTES = ['title', 'placeholder', 'aria-label', 'alt', 'data-tip', 'value'];
 const WITH_ATTRIBUTES = `[title], [placeholder], [aria-label], [alt], [data-tip], ${BUTTONS}`;
 
-const AS_WRITTEN = '[data-no-i18n]';
-const CLOSED = `${AS_WRITTEN}, script, style, textarea, noscript, code, pre, [contenteditable]:not([contenteditable="false"])`;
+/** Nothing in these is translated. */
+const CLOSED =
+  '[data-no-i18n], script, style, textarea, noscript, code, pre, [contenteditable]:not([contenteditable="false"])';
 
 /**
  * Gives the way to translate all texts of the page where they stand. From its first use on, texts that are added or
@@ -73,5 +74,5 @@ export function createPageTexts(find: (text: string) => string | null): () => vo
 function isLeftAlone(place: Place): boolean {
   if (place instanceof Text) return Boolean(place.parentElement?.closest(CLOSED));
   const element = place.ownerElement;
-  return Boolean(element?.closest(AS_WRITTEN) || element?.parentElement?.closest(CLOSED));
+  return Boolean(element?.hasAttribute('data-no-i18n') || element?.parentElement?.closest(CLOSED));
 }
