@@ -133,7 +133,10 @@ test.each<[name: string, how: Answer, list: object, rename: object]>([
   ...(['cut', LOGIN_PAGE] as const).map((how): [string, Answer, object, object] => [
     how === 'cut' ? 'breaks off' : 'answers with a page',
     how,
-    { status: 502, data: { sets: [], error: 'sets unreachable', message: 'セットを読み込めませんでした' } },
+    {
+      status: 502,
+      data: { sets: [], error: 'sets unreachable', message: 'セットを読み込めませんでした。通信を確認してください。' },
+    },
     { status: 502, data: { error: 'save failed' } },
   ]),
 ])('no failure looks like an empty list or a saved name when the site %s', async (_, how, list, rename) => {

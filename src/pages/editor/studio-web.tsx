@@ -14,7 +14,7 @@ import { LinkButton } from './ui/index.ts';
 function start() {
   startSets();
   setTopTab(lastTopTab());
-  if (topTab.value?.name === 'game') reopenSet();
+  if (topTab.value?.name === 'game') void reopenSet();
   keepScrollPlaces();
   // The phone's run button: the rule runs as if this page's own were pressed.
   onServerEvent('remoteExec', ({ actionId }: { actionId: number }) =>

@@ -19,6 +19,7 @@ const STORED = 'qvr-openset';
 const opened = signal<OpenSet | null>(null);
 const isShown = signal(false);
 const wished = signal<number | null>(null);
+const reopening = signal(false);
 
 /** The last one that was opened, also after it was left. */
 export const currentSetId: ReadonlySignal<number | null> = computed(() => opened.value?.id ?? null);
@@ -33,6 +34,7 @@ export const currentLocalSetId: ReadonlySignal<number | null> = computed(() => o
 export const isSetShown: ReadonlySignal<boolean> = isShown;
 /** The one that was asked for and isn't there yet. */
 export const openingSetId: ReadonlySignal<number | null> = wished;
+export const isReopening: ReadonlySignal<boolean> = reopening;
 
 const openInOrder = newestWish(async (id, name) => {
   // What was changed in the last set is stored there before the server turns to the next one.
@@ -67,14 +69,16 @@ export function goBack(): void {
   void loadSets();
 }
 
-/** Where the streamer was when the program ended. */
-export function reopenSet(): void {
+/** Where the streamer was when the program ended. Until it is there, or refused, the list doesn't show either. */
+export async function reopenSet(): Promise<void> {
   try {
     const { id, name } = JSON.parse(remembered(STORED) ?? '{}');
-    if (id) void openSet(id, name || 'セット');
+    reopening.value = Boolean(id);
+    if (id) await openSet(id, name || 'セット');
   } catch {
     // Then the list is a good place to begin.
   }
+  reopening.value = false;
 }
 
 /** The server has taken the new name. Another set may be open by now. */

@@ -36,6 +36,7 @@ function catchPress(event: MouseEvent) {
 function belongsToFirst(event: MouseEvent): boolean {
   if (!first) return false;
   const { event: before, name } = first;
+  first = null;
   const passedMs = event.timeStamp - before.timeStamp;
   const isNear = Math.hypot(event.clientX - before.clientX, event.clientY - before.clientY) < NEAR;
   if (passedMs > DOUBLE_MS || !isNear) return false;

@@ -37,7 +37,10 @@ export function SetCard(props: SetCardProps) {
         onOpen();
       }}
     >
-      <SetPicture {...set} />
+      <div class="set-picture">
+        <SetPicture {...set} />
+        {isOpening && <span class="ring" />}
+      </div>
       <div class="set-text">
         <SetName {...props} />
         {(game || template) && (
@@ -139,19 +142,14 @@ function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename }:
 function SetPicture({ thumbUrl, categoryIconUrl }: WebSet) {
   const [broken, setBroken] = useState<readonly string[]>([]);
   const picture = [thumbUrl, categoryIconUrl].find((address) => address && !broken.includes(address));
+  if (!picture) return <Icon name="star" />;
   return (
-    <div class="set-picture">
-      {picture ? (
-        <img
-          class={picture === thumbUrl ? 'set-wide' : 'set-square'}
-          src={picture}
-          alt=""
-          draggable={false}
-          onError={() => setBroken([...broken, picture])}
-        />
-      ) : (
-        <Icon name="star" />
-      )}
-    </div>
+    <img
+      class={picture === thumbUrl ? 'set-wide' : 'set-square'}
+      src={picture}
+      alt=""
+      draggable={false}
+      onError={() => setBroken([...broken, picture])}
+    />
   );
 }

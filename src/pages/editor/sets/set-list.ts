@@ -28,8 +28,10 @@ export async function loadSets(): Promise<void> {
   const hasFailed = setsState.value.is === 'failed';
   siteAnswered(!hasFailed);
   if (hasFailed) {
-    retry = setTimeout(loadSets, pause);
-    pause = Math.min(pause * 2, LONGEST_RETRY_MS);
+    retry = setTimeout(() => {
+      pause = Math.min(pause * 2, LONGEST_RETRY_MS);
+      void loadSets();
+    }, pause);
   } else {
     pause = RETRY_MS;
     markSetInUse(sets.value ?? []);

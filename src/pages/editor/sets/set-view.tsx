@@ -30,8 +30,11 @@ function SetHeader() {
   const name = currentSetName.value;
   /** Null while the title is a title. */
   const [typed, setTyped] = useState<string | null>(null);
+  const [isSaving, setSaving] = useState(false);
   const save = async () => {
+    setSaving(true);
     await saveRenameEdit(id, typed ?? '');
+    setSaving(false);
     setTyped(null);
   };
   return (
@@ -53,7 +56,7 @@ function SetHeader() {
           onCancel={() => setTyped(null)}
         />
       )}
-      <Button kind="quiet" onPress={() => (typed === null ? setTyped(name) : save())}>
+      <Button kind="quiet" busy={isSaving} onPress={() => (typed === null ? setTyped(name) : save())}>
         名前を変更
       </Button>
       {typed !== null && (

@@ -1,4 +1,5 @@
-import { useRef, useState } from 'preact/hooks';
+import { signal } from '@preact/signals';
+import { useState } from 'preact/hooks';
 import type { WebSet } from '../../../rules/editor-records.ts';
 import { Button, Empty, Failed, Icon } from '../ui/index.ts';
 import { arrangeSets } from './arrange-sets.ts';
@@ -28,12 +29,18 @@ export function SetsView() {
       ) : state.is === 'failed' ? (
         <Failed text={state.message} onRetry={loadSets} />
       ) : (
-        <p class="sets-reading">
-          <span class="ring" />
-          読み込み中…
-        </p>
+        <Reading />
       )}
     </>
+  );
+}
+
+export function Reading() {
+  return (
+    <p class="sets-reading">
+      <span class="ring" />
+      読み込み中…
+    </p>
   );
 }
 
@@ -51,14 +58,12 @@ function CreateButton() {
   );
 }
 
-function SetGrid({ all }: { all: readonly WebSet[] }) {
-  const [isWhole, setWhole] = useState(false);
-  const [renamed, setRenamed] = useState<number | null>(null);
-  // A card that moves to another place loses the focus, and with it half a name.
-  const drawn = useRef(all);
-  if (renamed === null) drawn.current = all;
+/** Also after a set was opened and left. */
+const showsAll = signal(false);
 
-  if (drawn.current.length === 0) {
+function SetGrid({ all }: { all: readonly WebSet[] }) {
+  const [renamed, setRenamed] = useState<number | null>(null);
+  if (all.length === 0) {
     return (
       <Empty
         icon="game"
@@ -67,33 +72,37 @@ function SetGrid({ all }: { all: readonly WebSet[] }) {
     );
   }
   const marks = setMarks.value;
-  const { shown, hidden } = arrangeSets(drawn.current, marks);
+  const { shown, hidden } = arrangeSets(all, marks);
+  const isWhole = showsAll.value;
   return (
     <>
       <div class="set-grid">
-        {(isWhole ? drawn.current : shown).map((set) => (
-          <SetCard
-            key={set.id}
-            set={set}
-            isConnected={set.id === marks.connected}
-            isUsing={set.id === marks.using}
-            isRunning={marks.running.has(set.id)}
-            isOpening={set.id === openingSetId.value}
-            isRenaming={set.id === renamed}
-            onOpen={() => openSet(set.id, set.name)}
-            onStartRename={() => setRenamed(set.id)}
-            onRename={(name) => {
-              setRenamed(null);
-              return saveCardRename(set, name);
-            }}
-            onFavorite={() => doToggleFavorite(set)}
-            onCopy={() => doCopySet(set)}
-            onDelete={() => doDeleteSet(set)}
-          />
-        ))}
+        {all
+          // Half a typed name isn't taken away, whatever comes before its set meanwhile.
+          .filter((set) => isWhole || shown.includes(set) || set.id === renamed)
+          .map((set) => (
+            <SetCard
+              key={set.id}
+              set={set}
+              isConnected={set.id === marks.connected}
+              isUsing={set.id === marks.using}
+              isRunning={marks.running.has(set.id)}
+              isOpening={set.id === openingSetId.value}
+              isRenaming={set.id === renamed}
+              onOpen={() => openSet(set.id, set.name)}
+              onStartRename={() => setRenamed(set.id)}
+              onRename={(name) => {
+                setRenamed(null);
+                return saveCardRename(set, name);
+              }}
+              onFavorite={() => doToggleFavorite(set)}
+              onCopy={() => doCopySet(set)}
+              onDelete={() => doDeleteSet(set)}
+            />
+          ))}
       </div>
       {(isWhole || hidden.length > 0) && (
-        <button type="button" class="sets-more" onClick={() => setWhole(!isWhole)}>
+        <button type="button" class="sets-more" onClick={() => (showsAll.value = !isWhole)}>
           {isWhole ? (
             '少なく表示'
           ) : (

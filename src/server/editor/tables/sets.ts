@@ -2,7 +2,7 @@ import type { WebSet } from '../../../rules/editor-records.ts';
 import type { ActionSet } from '../../../rules/records.ts';
 import { summarizeRules } from '../../../rules/set-summary.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
-import { asList, asRecord } from '../../../rules/values.ts';
+import { asRecord } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';
 import type { OpenSets } from '../open-sets.ts';
 import { type Asked, type Fields, Refusal, type Routes } from '../route.ts';
@@ -28,11 +28,17 @@ export function setRoutes(
 
   return {
     'GET /api/web/sets': {
-      failed: { sets: [], error: 'sets unreachable', message: 'セットを読み込めませんでした' },
+      failed: {
+        sets: [],
+        error: 'sets unreachable',
+        message: 'セットを読み込めませんでした。通信を確認してください。',
+      },
       answer(said) {
+        // Or a site that answers something else would look like one without sets.
+        if (!Array.isArray(said.sets)) throw new Error('セットの一覧がない応答');
         const activeSet = services.overlayData.getActiveSetId();
         const active = activeSet === null ? null : db.getLocalSetRemoteId(activeSet);
-        const sets = asList(said.sets).map((set) => siteSet(asRecord(set), active));
+        const sets = said.sets.map((set) => siteSet(asRecord(set), active));
         return { ...said, sets };
       },
       local() {

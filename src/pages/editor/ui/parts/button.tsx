@@ -84,7 +84,20 @@ interface IconButtonProps {
   disabled?: boolean;
 }
 
+/** What takes longer than this shows that it runs. */
+const SLOW_MS = 150;
+
 export function IconButton({ icon, label, onPress, danger = false, pressed, disabled = false }: IconButtonProps) {
+  const [isSlow, setSlow] = useState(false);
+  const press = usePress(async (event: MouseEvent) => {
+    const timer = setTimeout(() => setSlow(true), SLOW_MS);
+    try {
+      await onPress(event);
+    } finally {
+      clearTimeout(timer);
+      setSlow(false);
+    }
+  });
   return (
     <button
       type="button"
@@ -93,9 +106,9 @@ export function IconButton({ icon, label, onPress, danger = false, pressed, disa
       aria-label={label}
       aria-pressed={pressed}
       disabled={disabled}
-      onClick={usePress(onPress)}
+      onClick={press}
     >
-      <Icon name={icon} />
+      {isSlow ? <span class="ring" /> : <Icon name={icon} />}
     </button>
   );
 }

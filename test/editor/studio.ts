@@ -1,0 +1,46 @@
+import type { Locator, Page } from 'playwright-core';
+import { earlierEvenings } from '../../practice/site/earlier-evenings.ts';
+import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import { cleanUp, startTestServer, type TestServer } from '../server.ts';
+
+/** The program with the evenings of a streamer who has used it for a while. For `usePractice`. */
+export interface Studio {
+  url: string;
+  server: TestServer;
+  site: PracticeSite;
+  close(): Promise<void>;
+}
+
+export async function startStudio(): Promise<Studio> {
+  const site = await startPracticeSite({ token: 'test-token' });
+  earlierEvenings(site.data);
+  const server = await startTestServer({ env: { QVR_SITE_URL: site.url } });
+  return {
+    url: server.url,
+    server,
+    site,
+    async close() {
+      await cleanUp();
+      await site.close();
+    },
+  };
+}
+
+/** What the streamer's hand does, and what the eye sees. Nobody else knows how the page is made. */
+export const hands = (page: Page) => {
+  const card = (name: string) => page.getByRole('article').filter({ has: page.getByText(name, { exact: true }) });
+  const press = (where: Page | Locator, name: string) => where.getByRole('button', { name, exact: true }).click();
+  return {
+    page,
+    card,
+    press: (name: string) => press(page, name),
+    onCard: (name: string, button: string) => press(card(name), button),
+    openSet: (name: string) => card(name).locator('img, svg').first().click(),
+    goBack: () => press(page, 'セット一覧'),
+    /** The title of what is shown: a set's name, or the list's. */
+    title: () => page.getByRole('heading', { level: 1 }).textContent({ timeout: 10_000 }),
+    setNames: () => page.getByRole('article').getByRole('heading').allTextContents(),
+    /** Failures, notices and the toast. */
+    news: async () => (await page.getByRole('alert').or(page.getByRole('status')).allTextContents()).join(''),
+  };
+};
