@@ -10,6 +10,7 @@ import { mountGiftCatalogues, mountGiftPictures } from './gifts.ts';
 import { mountAccount } from './site/account.ts';
 import { mountCategories } from './site/categories.ts';
 import { mountCovers } from './site/covers.ts';
+import { mountLooks } from './site/looks.ts';
 import { mountOverlayPages } from './site/overlay-pages.ts';
 import { mountPhone } from './site/phone.ts';
 import { mountRules } from './site/rules.ts';
@@ -102,6 +103,7 @@ export async function startPracticeSite(options: {
 
   mountSets(app, realtime, data);
   mountRules(app, data);
+  mountLooks(app, data);
   mountCategories(app);
   mountAccount(app);
 

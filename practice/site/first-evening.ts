@@ -1,6 +1,7 @@
 import type { SiteRow, StreamerData } from './streamer-data.ts';
 
 const [HELP, PRANK, EVENT] = [1, 2, 3];
+const FIRST_SLOTS = ['枠1', '枠2', '枠3', '枠4', '枠5'];
 
 /**
  * What a new streamer has ready for the first evening: survive in Minecraft until five wins are together, while the
@@ -146,7 +147,7 @@ function chattingEvening(data: StreamerData) {
     updated_at: '2026-01-01 20:00:00',
     active_overlay_slot: 0,
   });
-  saveSlots(data, set, { barTheme: 'neon', smartbarItems: ['uptime', 'likes', 'coins'] });
+  saveSlots(data, set, { barTheme: 'neon', smartbarItems: ['uptime', 'likes', 'coins'] }, ['いつもの', '罰ゲーム中']);
   data.save('roulettes', {
     id: 2,
     set_id: set,
@@ -168,10 +169,10 @@ function chattingEvening(data: StreamerData) {
   rules.gift('Doughnut', 'お悩み相談を1つ', HELP, [{ type: 'goal', delta: 1 }]);
 }
 
-/** The site always keeps five slots for a set. */
-export function saveSlots(data: StreamerData, set: number, settings: SiteRow) {
-  for (let slot = 0; slot < 5; slot++) {
-    data.save('overlay_settings', { set_id: set, slot, name: `枠${slot + 1}`, settings: slot === 0 ? settings : {} });
+/** The looks that a set has ready. The first is on stream. */
+export function saveSlots(data: StreamerData, set: number, settings: SiteRow, names = FIRST_SLOTS) {
+  for (const [slot, name] of names.entries()) {
+    data.save('overlay_settings', { set_id: set, slot, name, settings: slot === 0 ? settings : {} });
   }
 }
 

@@ -16,7 +16,9 @@ export interface StreamerData {
   rows(table: SiteTable): SiteRow[];
   /** An id that no row of the table has ever had. */
   newId(table: SiteTable): number;
-  /** Replaces a part of the account that is no table. */
+  /** A part of the account that is no table. */
+  account(part: AccountPart): SiteRow;
+  /** Replaces it. */
   saveAccount(part: AccountPart, fields: SiteRow): void;
   /** These two are sent with every answer. */
   features: SiteRow;
@@ -60,6 +62,7 @@ export function createStreamerData(file?: string): StreamerData {
     },
     rows: (table) => Object.values(tables[table] ?? {}).filter(({ deleted_at }) => deleted_at === null),
     newId: (table) => Math.max(0, ...Object.values(tables[table] ?? {}).map(({ id }) => Number(id))) + 1,
+    account: (part) => account[part]?.fields ?? {},
     saveAccount(part, fields) {
       account[part] = { rev: ++revision, fields };
     },

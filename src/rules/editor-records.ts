@@ -42,6 +42,22 @@ export type WebSetIcon = Readonly<{
   giftId?: number | string | null;
 }>;
 
+/** The looks that a set has ready for its gift list and smart bar. */
+export type WebSlots = Readonly<{
+  slots: readonly WebSlot[];
+  /** The one that the stream shows. */
+  streamSlot: number;
+  /** How many there may be. */
+  limit: number;
+}>;
+
+export type WebSlot = Readonly<{
+  /** Its place, from 0. It has no other id. */
+  slot: number;
+  name: string;
+  isStreamSlot: boolean;
+}>;
+
 /** A rule as lists show it. `webActionOf` makes it of what the database or the member site has. */
 export type WebAction = Readonly<{
   id: number;

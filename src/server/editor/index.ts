@@ -4,7 +4,11 @@ import type { Services } from '../services.ts';
 import { mountRoutes } from './mount-routes.ts';
 import { createOpenSets } from './open-sets.ts';
 import { mountPage } from './page.ts';
+import { mountPreviews } from './previews.ts';
+import { createSlots } from './slots.ts';
+import { lookRoutes } from './tables/looks.ts';
 import { stateRoutes } from './tables/page-state.ts';
+import { rankingRoutes } from './tables/rankings.ts';
 import { ruleRoutes } from './tables/rules.ts';
 import { setRoutes } from './tables/sets.ts';
 
@@ -24,6 +28,7 @@ export function mountEditor(
   services: Pick<
     Services,
     | 'config'
+    | 'connections'
     | 'db'
     | 'emitters'
     | 'gate'
@@ -31,6 +36,7 @@ export function mountEditor(
     | 'mcPool'
     | 'overlayData'
     | 'overlayPush'
+    | 'rankings'
     | 'relay'
     | 'setRemoval'
     | 'sitePull'
@@ -38,10 +44,14 @@ export function mountEditor(
 ): Editor {
   mountPage(app, services);
   const openSets = createOpenSets(services);
+  const slots = createSlots(services, openSets);
+  mountPreviews(app, services, slots);
   const writes = mountRoutes(app, services, openSets, {
     ...stateRoutes(services),
     ...setRoutes(services, openSets),
     ...ruleRoutes(services),
+    ...lookRoutes(services, slots),
+    ...rankingRoutes(services),
   });
   return { writesDone: () => Promise.race([writes.done(), sleep(WRITES_LIMIT_MS)]) };
 }

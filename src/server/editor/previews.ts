@@ -1,0 +1,56 @@
+import type { Express, Request } from 'express';
+import { metricOf, webOiActions } from '../../rules/overlay/overlay-payload.ts';
+import { askWeb } from '../lib/ask-web.ts';
+import { readPage } from '../lib/page.ts';
+import type { Services } from '../services.ts';
+import type { Slots } from './slots.ts';
+
+const NOTHING = '<!doctype html><title>-</title>';
+
+/**
+ * The overlays as the editor frames them, at "/o/" and any word: those of the set that is open, in the look of a slot. What
+ * only the member site can draw comes from there.
+ */
+export function mountPreviews(
+  app: Express,
+  services: Pick<Services, 'config' | 'gate' | 'overlayData' | 'rankings' | 'relay'>,
+  slots: Slots,
+): void {
+  const { config } = services;
+  const own = (file: string, globals: object) => readPage(config.PROGRAM_DIR, file, { ...globals });
+
+  app.get('/o/:token', services.gate.requireAuth, async (request, response) => {
+    response
+      .set('Cache-Control', 'no-store')
+      .type('html')
+      .send(await pageFor(request));
+  });
+
+  function pageFor({ query, url }: Request): string | Promise<string> {
+    switch (query.view) {
+      case undefined:
+        return own('overlay-gift-list.html', openSet(query.slot));
+      case 'smart-bar':
+        return own('overlay-smart-bar.html', openSet(query.slot));
+      case 'ranking':
+        return own('overlay-ranking.html', {
+          __RANK_SETTINGS: services.rankings.accountFlatRank(metricOf(query.metric)),
+        });
+      default: {
+        const { viewUrl } = services.relay.getStatus();
+        const { search } = new URL(url, 'http://localhost');
+        return viewUrl ? askWeb(viewUrl + search).catch(() => NOTHING) : NOTHING;
+      }
+    }
+  }
+
+  function openSet(slot: unknown) {
+    const { overlayData } = services;
+    const setId = overlayData.getActiveSetId();
+    const data = overlayData.buildOverlayData(setId, setId && slots.findProfile(setId, slot)?.id);
+    return {
+      __OVERLAY_NO_AUTOPOLL: true,
+      __OVERLAY_BOOT: { ...data, actions: webOiActions(data.actions, config.MEMBER_SITE_URL) },
+    };
+  }
+}
