@@ -134,6 +134,18 @@ test('a site that has stopped answering is asked on, but nobody waits for it twi
   });
 });
 
+test('while another device plays the sounds, this one knows, until the line is gone', async () => {
+  const { relay } = await start();
+  const holders: unknown[] = [];
+  relay.onSoundHolder((isHere) => holders.push(isHere, relay.soundElsewhere()));
+  relay.start();
+  await vi.waitFor(() => expect(relay.getStatus().connected).toBe(true), 5000);
+  for (const kind of ['app', 'phone']) site.realtime.emit('sound:tab', { kind });
+  await vi.waitFor(() => expect(holders).toEqual([true, false, false, true]));
+  site.realtime.disconnectSockets();
+  await vi.waitFor(() => expect(holders.slice(4)).toEqual([null, false]));
+});
+
 test('pictures of this machine are uploaded once; what the site cannot have is null', async () => {
   const own = (file: string) => ({ actionImage: `/action-images/${file}` });
   const actions = [own('a.png'), own('a.png'), own('missing.png'), own('..%2Fdata.db'), { actionImage: '/oi/b.png' }];
