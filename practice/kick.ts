@@ -47,6 +47,10 @@ export interface KickViewer {
 }
 
 const [CHANNEL, CHATROOM] = [4321, 8765];
+export const KICK_PROFILE: PracticeKick['profile'] = {
+  kickChannel: 'practice',
+  kickRooms: { channelId: CHANNEL, chatroomId: CHATROOM },
+};
 const CHANNELS = {
   chat: [`chatrooms.${CHATROOM}.v2`, `chatroom_${CHATROOM}`],
   channel: [`channel.${CHANNEL}`, `channel_${CHANNEL}`],
@@ -63,7 +67,7 @@ export async function startPracticeKick(): Promise<PracticeKick> {
 
   const kick: PracticeKick = {
     hosts: { 'web.kick.com': port, 'ws-us2.pusher.com': port },
-    profile: { kickChannel: 'practice', kickRooms: { channelId: CHANNEL, chatroomId: CHATROOM } },
+    profile: KICK_PROFILE,
     key: 'c0ffee0123456789abcd',
     keyAnswer: null,
     keyQuestions: 0,

@@ -13,6 +13,7 @@ import { mountCovers } from './site/covers.ts';
 import { mountLooks } from './site/looks.ts';
 import { mountOverlayPages } from './site/overlay-pages.ts';
 import { mountPhone } from './site/phone.ts';
+import { mountProfile } from './site/profile.ts';
 import { mountRules } from './site/rules.ts';
 import { mountSets } from './site/sets.ts';
 import { mountSignInPage } from './site/sign-in-page.ts';
@@ -46,6 +47,8 @@ export type Answer =
   | { status: number; json?: unknown; html?: string }
   /** The usual answer, but late. */
   | { lateMs: number }
+  /** The usual answer, which takes so long to arrive: by then it may be old. */
+  | { onItsWayMs: number }
   | 'never'
   /** Does what was asked, and the answer gets lost. */
   | 'lost'
@@ -106,6 +109,7 @@ export async function startPracticeSite(options: {
   mountLooks(app, data);
   mountCategories(app);
   mountAccount(app);
+  mountProfile(app, data);
 
   // An echo would look like an empty list to the editor, and each save would seem to work.
   app.all('/api/web/{*rest}', ({ method, path }, response) => {
@@ -139,6 +143,15 @@ export function answerAsTold(response: Response, how: Answer, usual: () => void)
   if (how === 'never') return;
   if (how === 'lost') {
     response.send = () => response.destroy() as typeof response;
+    usual();
+    return;
+  }
+  if (typeof how === 'object' && 'onItsWayMs' in how) {
+    const send = response.send.bind(response);
+    response.send = (body) => {
+      setTimeout(() => send(body), how.onItsWayMs);
+      return response;
+    };
     usual();
     return;
   }

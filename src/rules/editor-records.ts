@@ -1,3 +1,4 @@
+import type { Platform } from './platforms.ts';
 import type { Flag, RouletteWithGifts, Steps, TriggerSettings } from './records.ts';
 
 /** What the editor's page gets from the local server, whether the database or the member site answers. */
@@ -192,6 +193,27 @@ export type SendGameParam = Readonly<{
   def?: number;
   unit?: string;
 }>;
+/** What the streamer's lives do now. The member site gives the same page these names. */
+export type LiveStatus =
+  | { state: 'disconnected'; connected: readonly { platform: Platform }[] }
+  | {
+      state: 'connected';
+      /** The one whose set runs comes first. */
+      connected: readonly { platform: Platform }[];
+      /** Its set, by the id that the list of sets has. Null when that one doesn't know it. Both are the same. */
+      setId: string | null;
+      liveSetId: string | null;
+      liveSetName?: string;
+      gameMismatch: SetMismatch | null;
+    };
+
+/** The Minecraft world of another set runs, and commands go there. The ids are this machine's. */
+export interface SetMismatch {
+  runningSetId: number;
+  runningSetName: string;
+  actionSetId: number;
+  actionSetName: string;
+}
 
 /** What the server knows when it sends the page: globals of the page. */
 export interface BootSettings {

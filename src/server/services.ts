@@ -52,7 +52,6 @@ export type { RunnableAction } from './live/execute.ts';
 export type { CounterKind } from './live/metrics.ts';
 export type { StepRun } from './live/steps.ts';
 export type { LogCategory } from './log/session-log.ts';
-export type { SetMismatch } from './minecraft/game-servers.ts';
 
 /** Everything the server is made of. `index.ts` fills it once; features reach each other only through it. */
 export interface Services {

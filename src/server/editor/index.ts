@@ -6,6 +6,7 @@ import { createOpenSets } from './open-sets.ts';
 import { mountPage } from './page.ts';
 import { mountPreviews } from './previews.ts';
 import { createSlots } from './slots.ts';
+import { accountRoutes } from './tables/account.ts';
 import { lookRoutes } from './tables/looks.ts';
 import { stateRoutes } from './tables/page-state.ts';
 import { rankingRoutes } from './tables/rankings.ts';
@@ -27,6 +28,7 @@ export function mountEditor(
   app: Express,
   services: Pick<
     Services,
+    | 'account'
     | 'config'
     | 'connections'
     | 'db'
@@ -37,6 +39,7 @@ export function mountEditor(
     | 'overlayData'
     | 'overlayPush'
     | 'rankings'
+    | 'player'
     | 'relay'
     | 'setRemoval'
     | 'sitePull'
@@ -47,7 +50,8 @@ export function mountEditor(
   const slots = createSlots(services, openSets);
   mountPreviews(app, services, slots);
   const writes = mountRoutes(app, services, openSets, {
-    ...stateRoutes(services),
+    ...stateRoutes(services, openSets),
+    ...accountRoutes(services),
     ...setRoutes(services, openSets),
     ...ruleRoutes(services),
     ...lookRoutes(services, slots),

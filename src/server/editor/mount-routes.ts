@@ -5,7 +5,7 @@ import { createInOrder, type InOrder } from '../lib/in-order.ts';
 import type { Services } from '../services.ts';
 import { askMemberSite, passSiteFile } from './member-site.ts';
 import type { OpenSets } from './open-sets.ts';
-import { type Asked, Refusal, type Routes, type SiteRoute } from './route.ts';
+import { type Asked, Onward, Refusal, type Routes, type SiteRoute } from './route.ts';
 
 /** Answers the page's requests, at the member site or here. Gives the writes that are under way. */
 export function mountRoutes(
@@ -19,11 +19,16 @@ export function mountRoutes(
   for (const [name, route] of Object.entries(routes)) {
     const [method, path] = name.split(' ') as ['GET', string];
     const { requireAuth } = services.gate;
-    app[method.toLowerCase() as 'get'](path, requireAuth, async (request, response) => {
+    app[method.toLowerCase() as 'get'](path, requireAuth, async (request, response, next) => {
       response.set('Cache-Control', 'no-store');
       try {
         if ('file' in route) return await passSiteFile(services, request, response);
-        response.json(await (typeof route === 'function' ? route(askedBy(request)) : answer(request, route)));
+        const given = await (typeof route === 'function' ? route(askedBy(request)) : answer(request, route));
+        if (given instanceof Onward) {
+          request.url = given.address ?? request.url;
+          return next();
+        }
+        response.json(given);
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         response.status(error.status).json(error.fields);
@@ -40,6 +45,7 @@ export function mountRoutes(
     const inTurn = async <Result>(work: () => Result | Promise<Result>): Promise<Result> =>
       request.method === 'GET' ? work() : inOrder(recordOf(request), work);
 
+    route.first?.(asked);
     const { local } = route;
     if (!local || (openSets.isSiteMode() && (!route.set || siteSet !== null))) {
       return askMemberSite(services, request, route, { asked, siteSet, inTurn });

@@ -1,12 +1,9 @@
 import { numberOr } from '../../rules/values.ts';
+import { isSiteMode } from '../lib/site-mode.ts';
 import type { Services } from '../services.ts';
 
-/**
- * Which set a request of the page is about. While the member site answers, the page knows sets by the site's ids, else
- * by the ones here.
- */
+/** Which set a request of the page is about. */
 export interface OpenSets {
-  /** The streamer can turn the member site off: then the program answers from what it has. */
   isSiteMode(): boolean;
   /** A set's id here, by the id that the page knows. Null for one that is gone or hasn't arrived yet. */
   findSet(pageId: unknown): number | null;
@@ -14,7 +11,7 @@ export interface OpenSets {
 
 export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log'>): OpenSets {
   const sets: OpenSets = {
-    isSiteMode: () => services.config.AUTH_TOKEN !== '' && services.db.getSetting('newmode_disabled') !== '1',
+    isSiteMode: () => isSiteMode(services),
 
     findSet(pageId) {
       const { db, log } = services;

@@ -11,12 +11,23 @@ export type Routes = Readonly<Record<`${'GET' | 'POST' | 'PUT' | 'DELETE'} /${st
 /** Gives the answer's JSON, or throws a `Refusal`. */
 export type Answer = (asked: Asked) => object | Promise<object>;
 
+/** An answer's stand-in: the feature that has the same route answers, as if it had been asked for this address. */
+export class Onward {
+  readonly address: string | undefined;
+
+  constructor(address?: string) {
+    this.address = address;
+  }
+}
+
 export interface SiteRoute {
   /**
    * A write to what the program itself works with. The page hears that it is done when the change is here, so that the
    * next gift already runs the new rule. The text names the write in the log.
    */
   pull?: string;
+  /** Done here before anything else, so that it holds without the site too. */
+  first?(asked: Asked): void;
   /** Answers in the site's place while the streamer works without it. Absent: the data lie on the site alone. */
   local?: Answer;
   /** It is about one set: the one that the page names, else the active one. "told": the site learns which, too. */

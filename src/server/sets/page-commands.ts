@@ -1,5 +1,6 @@
+import type { SetMismatch } from '../../rules/editor-records.ts';
 import { asRecord } from '../../rules/values.ts';
-import type { Connection, Services, SetMismatch } from '../services.ts';
+import type { Connection, Services } from '../services.ts';
 
 /** The page that has sent a command, and how it hears what came of it. */
 export interface Caller {

@@ -87,3 +87,8 @@ export async function askFor<Data, Part>(path: string, partOf: (data: Data) => P
 function isFields(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null;
 }
+
+/** What the streamer reads of a failure: the answer's own words, or `text`, which says what didn't happen. */
+export function failureText({ status, message }: Failure, text: string): string {
+  return message || (status ? text : `${text}（通信エラー）`);
+}

@@ -1,6 +1,6 @@
 import type { WebSet } from '../../../rules/editor-records.ts';
 import { topTab } from '../frame/tabs.ts';
-import { type Answer, ask, LONG_LIMIT_MS } from '../saving/request.ts';
+import { type Answer, ask, failureText, LONG_LIMIT_MS } from '../saving/request.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
 import { isSetShown, noteNewName, openSet } from './open-set.ts';
 import { loadSets, showChange } from './set-list.ts';
@@ -70,8 +70,8 @@ async function rename(id: number, name: string): Promise<boolean> {
   return answer.ok;
 }
 
-function tellFailure({ ok, status, message }: Answer, text: string) {
-  if (!ok) pcToast(message || (status ? text : `${text}（通信エラー）`));
+function tellFailure(answer: Answer, text: string) {
+  if (!answer.ok) pcToast(failureText(answer, text));
 }
 
 function pathOf(id: number): string {

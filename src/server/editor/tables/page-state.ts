@@ -2,12 +2,13 @@ import { asRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { fetchWeb } from '../../lib/ask-web.ts';
 import type { Services } from '../../services.ts';
-import type { Routes } from '../route.ts';
+import type { OpenSets } from '../open-sets.ts';
+import { Onward, type Routes } from '../route.ts';
 
 const QUICK_LIMIT_MS = 5_000;
 
 /** What the page asks about the program and its way to the member site. */
-export function stateRoutes(services: Pick<Services, 'config' | 'overlayData' | 'relay'>): Routes {
+export function stateRoutes(services: Pick<Services, 'config' | 'overlayData' | 'relay'>, openSets: OpenSets): Routes {
   const { config } = services;
   return {
     /** By its id here, for what only this machine knows of it. */
@@ -27,6 +28,13 @@ export function stateRoutes(services: Pick<Services, 'config' | 'overlayData' | 
       const answer = await askSite(config, '/api/sub-link', sent, { timeLimitMs: QUICK_LIMIT_MS }).catch(() => null);
       const { url } = asRecord(answer);
       return { url: typeof url === 'string' && url.startsWith('https://') ? url : '' };
+    },
+
+    /** The list of sets has other ids than the game servers. */
+    'GET /api/mc-server/info': ({ query: { setId, scope } }) => {
+      if (scope !== 'remote') return new Onward();
+      const id = openSets.findSet(setId);
+      return id === null ? { status: 'stopped', note: 'no-local-set' } : new Onward(`/api/mc-server/info?setId=${id}`);
     },
 
     /** By it the site counts the days on which the streamer was live. */

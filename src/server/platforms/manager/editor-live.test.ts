@@ -42,7 +42,7 @@ test('connecting stores the channel as the platform writes it, and takes the set
   expect(db.getUser(username)?.tiktokId).toBe('hana.live');
 });
 
-test('the status names the live set by its id on the member site, never by the one here', async () => {
+test('the status names the live set by the id that the list of sets has', async () => {
   const { db, services, ...live } = start();
   expect(live.webEditorLiveStatus()).toEqual({ state: 'disconnected', connected: [] });
   const setId = db.createActionSet(1, 'Horror');
@@ -51,6 +51,9 @@ test('the status names the live set by its id on the member site, never by the o
   const connected = [{ platform: 'tiktok' }, { platform: 'youtube' }];
   const status = { state: 'connected', connected, liveSetName: 'Horror', gameMismatch: null };
   expect(live.webEditorLiveStatus()).toEqual({ ...status, setId: null, liveSetId: null });
+  db.setSetting('newmode_disabled', '1');
+  expect(live.webEditorLiveStatus()).toMatchObject({ liveSetId: String(setId) });
+  db.setSetting('newmode_disabled', '');
 
   const mismatch = { runningSetId: 9, runningSetName: 'Other', actionSetId: setId, actionSetName: 'Horror' };
   services.gameServers = { checkRunningSetMismatch: () => mismatch } as unknown as GameServers;

@@ -1,11 +1,14 @@
 import type { Express, Response } from 'express';
+import type { LiveStatus } from '../../../rules/editor-records.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { type Platform, platformOf } from '../../../rules/platforms.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { guard } from '../../lib/guard.ts';
-import type { Services, SetMismatch } from '../../services.ts';
+import { isSiteMode } from '../../lib/site-mode.ts';
+import type { Services } from '../../services.ts';
 import type { DisconnectResult } from './disconnect.ts';
+import { tellNewPages } from './live-status.ts';
 
 /** The editor's connect buttons, one a platform. The member site shows the same page, hence these names and answers. */
 export interface EditorLive {
@@ -13,7 +16,8 @@ export interface EditorLive {
   webEditorConnect(channelId: string, platform: string): { state: 'connecting' | 'disconnected' };
   /** Without a platform everything. One that is the last takes everything with it, what waits to reconnect too. */
   webEditorDisconnect(platform: string): DisconnectAnswer;
-  webEditorLiveStatus(): LiveStatusAnswer;
+  /** The set is the primary's. */
+  webEditorLiveStatus(): LiveStatus;
 }
 
 type Connected = { platform: Platform }[];
@@ -24,21 +28,10 @@ interface DisconnectAnswer {
   connected: Connected;
 }
 
-/** The set is the primary's. Both ids are its id on the member site, by which the editor knows sets. */
-type LiveStatusAnswer =
-  | { state: 'disconnected'; connected: Connected }
-  | {
-      state: 'connected';
-      setId: string | null;
-      liveSetId: string | null;
-      connected: Connected;
-      liveSetName?: string;
-      gameMismatch: SetMismatch | null;
-    };
-
 type Neighbours = Pick<
   Services,
   | 'account'
+  | 'config'
   | 'connectionManager'
   | 'connections'
   | 'db'
@@ -120,12 +113,16 @@ export function createEditorLive(services: Neighbours): EditorLive {
       const primary = connections.primaryOf(username);
       if (!primary) return { state: 'disconnected', connected: [] };
       const { setId } = primary;
-      const remoteId = known(() => db.getLocalSetRemoteId(setId ?? 0));
+      // By the id that the page's list of sets has.
+      const pageId = known(() => {
+        if (setId === null) return null;
+        return isSiteMode(services) ? db.getLocalSetRemoteId(setId) : String(setId);
+      });
       const liveSetName = known(() => db.getActionSetById(setId ?? 0)?.name);
       return {
         state: 'connected',
-        setId: remoteId,
-        liveSetId: remoteId,
+        setId: pageId,
+        liveSetId: pageId,
         connected: webEditorConnectedList(username),
         ...(liveSetName && { liveSetName }),
         gameMismatch: known(() => gameServers.checkRunningSetMismatch(setId)),
@@ -143,7 +140,8 @@ function known<Value>(look: () => Value): NonNullable<Value> | null {
   }
 }
 
-export function mountEditorLive(app: Express, services: Neighbours & Pick<Services, 'gate'>): void {
+export function mountEditorLive(app: Express, services: Neighbours & Pick<Services, 'gate' | 'realtime'>): void {
+  tellNewPages(services);
   const { requireAuth } = services.gate;
   const editorLive = createEditorLive(services);
   const answer = (response: Response, content: object) => response.set('Cache-Control', 'no-store').json(content);

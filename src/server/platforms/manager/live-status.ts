@@ -2,23 +2,31 @@ import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 
 /** Shows the account's pages whether it is live. `reason`: who ended it, the streamer or something else. */
-export type EmitStatus = (
-  username: string,
-  status: 'connected' | 'disconnected',
-  reason?: 'manual' | 'unexpected',
-) => void;
+export type EmitStatus = (username: string, status: Status, reason?: 'manual' | 'unexpected') => void;
+
+type Status = 'connected' | 'disconnected';
 
 export function createLiveStatus(services: Pick<Services, 'connections' | 'db' | 'log' | 'realtime'>): EmitStatus {
   return (username, status, reason) =>
     guard(services.log, 'ui', () => {
       const streamerId = services.db.getUser(username)?.streamerId;
       if (!streamerId) return;
-      const setId = status === 'connected' ? (services.connections.connections.get(username)?.setId ?? null) : null;
-      services.realtime.send(`streamer:${streamerId}`, 'statusUpdate', {
-        username,
-        status,
-        ...(reason && { reason }),
-        setId,
-      });
+      const news = { ...newsOf(services, username, status), ...(reason && { reason }) };
+      services.realtime.send(`streamer:${streamerId}`, 'statusUpdate', news);
     });
+}
+
+/** Tells each page of the streamer's as it connects. It may have been away while a live began or ended. */
+export function tellNewPages(services: Pick<Services, 'connections' | 'db' | 'realtime'>): void {
+  services.realtime.onConnection(({ socket, streamerId }) => {
+    const username = streamerId === null ? undefined : services.db.getUserByStreamerId(streamerId)?.username;
+    if (!username) return;
+    const status = services.connections.primaryOf(username) ? 'connected' : 'disconnected';
+    socket.emit('statusUpdate', newsOf(services, username, status));
+  });
+}
+
+function newsOf({ connections }: Pick<Services, 'connections'>, username: string, status: Status) {
+  const setId = status === 'connected' ? (connections.connections.get(username)?.setId ?? null) : null;
+  return { username, status, setId };
 }

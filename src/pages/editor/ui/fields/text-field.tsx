@@ -22,6 +22,10 @@ interface TextFieldProps {
   disabled?: boolean;
   /** For rows that are tight. */
   dense?: boolean;
+  /** Stands in the field before what is typed: "@". */
+  prefix?: string;
+  /** Nobody who looks on can read it. */
+  secret?: boolean;
   /** Takes the focus when it appears, its text selected. */
   startsFocused?: boolean;
 }
@@ -49,6 +53,55 @@ export function TextField(props: TextFieldProps) {
   }, []);
 
   const Field = multiline ? 'textarea' : 'input';
+  const input = (
+    <Field
+      ref={field}
+      id={id}
+      class="field-box"
+      aria-label={bare ? label : undefined}
+      aria-invalid={Boolean(wrong)}
+      aria-describedby={wrong ? `${id}-wrong` : undefined}
+      value={shown}
+      placeholder={props.placeholder}
+      maxLength={props.maxLength}
+      disabled={props.disabled}
+      {...(props.secret && { type: 'password' })}
+      autocomplete={props.secret ? 'new-password' : 'off'}
+      spellcheck={false}
+      // For a window that opens with it.
+      autofocus={startsFocused}
+      onFocus={({ currentTarget }) => {
+        setTyped({ text: currentTarget.value });
+        if (startsFocused) currentTarget.select();
+      }}
+      onInput={(event) => {
+        const text = event.currentTarget.value;
+        setTyped({ text });
+        if (!event.isComposing) onChange(text);
+      }}
+      onCompositionEnd={(event) => onChange(event.currentTarget.value)}
+      onKeyDown={(event) => {
+        const { value: text } = event.currentTarget;
+        if (onCommit && !multiline && isOwnKey(event, 'Enter')) {
+          event.preventDefault();
+          setTyped({ text, committedAt: value });
+          onCommit(text);
+        }
+        if (onCancel && isOwnKey(event, 'Escape')) {
+          // Not also the window around it.
+          event.preventDefault();
+          event.stopPropagation();
+          setTyped(null);
+          onCancel();
+        }
+      }}
+      onBlur={(event) => {
+        if (!isThere.current) return;
+        setTyped(null);
+        onLeave?.(event.currentTarget.value);
+      }}
+    />
+  );
   return (
     <div class={`field ${props.dense ? 'field-dense' : ''}`}>
       {!bare && (
@@ -56,52 +109,14 @@ export function TextField(props: TextFieldProps) {
           {label}
         </label>
       )}
-      <Field
-        ref={field}
-        id={id}
-        class="field-box"
-        aria-label={bare ? label : undefined}
-        aria-invalid={Boolean(wrong)}
-        aria-describedby={wrong ? `${id}-wrong` : undefined}
-        value={shown}
-        placeholder={props.placeholder}
-        maxLength={props.maxLength}
-        disabled={props.disabled}
-        autocomplete="off"
-        spellcheck={false}
-        // For a window that opens with it.
-        autofocus={startsFocused}
-        onFocus={({ currentTarget }) => {
-          setTyped({ text: currentTarget.value });
-          if (startsFocused) currentTarget.select();
-        }}
-        onInput={(event) => {
-          const text = event.currentTarget.value;
-          setTyped({ text });
-          if (!event.isComposing) onChange(text);
-        }}
-        onCompositionEnd={(event) => onChange(event.currentTarget.value)}
-        onKeyDown={(event) => {
-          const { value: text } = event.currentTarget;
-          if (onCommit && !multiline && isOwnKey(event, 'Enter')) {
-            event.preventDefault();
-            setTyped({ text, committedAt: value });
-            onCommit(text);
-          }
-          if (onCancel && isOwnKey(event, 'Escape')) {
-            // Not also the window around it.
-            event.preventDefault();
-            event.stopPropagation();
-            setTyped(null);
-            onCancel();
-          }
-        }}
-        onBlur={(event) => {
-          if (!isThere.current) return;
-          setTyped(null);
-          onLeave?.(event.currentTarget.value);
-        }}
-      />
+      {props.prefix ? (
+        <div class="field-prefixed">
+          <span>{props.prefix}</span>
+          {input}
+        </div>
+      ) : (
+        input
+      )}
       {wrong && (
         <p id={`${id}-wrong`} class="field-wrong">
           {wrong}

@@ -1,4 +1,4 @@
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, RefObject } from 'preact';
 import { useEffect, useId, useRef, useState } from 'preact/hooks';
 import { Icon, type IconName } from '../icon.tsx';
 import { isOwnKey } from '../keys.ts';
@@ -25,6 +25,8 @@ interface MenuProps {
   label?: string;
   look?: 'normal' | 'quiet' | 'icon' | 'field';
   disabled?: boolean;
+  /** The button, for whoever opens the menu from elsewhere by pressing it. */
+  opener?: RefObject<HTMLButtonElement | null>;
   items?: readonly MenuItem[];
   /** In place of items, for a panel of its own kind. */
   children?: ComponentChildren | ((close: () => void) => ComponentChildren);
@@ -38,7 +40,7 @@ const BUTTONS = {
 };
 
 /** Lies above everything, so that no card cuts it. Escape and a press elsewhere close it. */
-export function Menu({ button, label, look = 'normal', disabled = false, items, children }: MenuProps) {
+export function Menu({ button, label, look = 'normal', disabled = false, items, children, ...props }: MenuProps) {
   const id = useId();
   const opener = useRef<HTMLButtonElement>(null);
   const panel = useRef<HTMLDivElement>(null);
@@ -68,6 +70,8 @@ export function Menu({ button, label, look = 'normal', disabled = false, items, 
   }, [isPanel, isOpen]);
 
   const focusRow = () => {
+    // A field of the panel may have asked for it.
+    if (panel.current?.contains(document.activeElement)) return;
     const find = (rows: string) => panel.current?.querySelector<HTMLElement>(rows);
     (find('[aria-checked="true"]') ?? find('[role="menuitem"]:enabled') ?? panel.current)?.focus();
   };
@@ -91,7 +95,10 @@ export function Menu({ button, label, look = 'normal', disabled = false, items, 
   return (
     <>
       <button
-        ref={opener}
+        ref={(element) => {
+          opener.current = element;
+          if (props.opener) props.opener.current = element;
+        }}
         type="button"
         class={BUTTONS[look]}
         popovertarget={id}

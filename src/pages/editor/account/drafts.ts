@@ -1,0 +1,77 @@
+import { batch, signal } from '@preact/signals';
+import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
+import type { Platform } from '../../../rules/platforms.ts';
+import type { Profile, YoutubeSettings } from './profile.ts';
+
+/**
+ * What the streamer has typed into the account panel and not saved. A field that isn't here is untouched: it shows what
+ * is stored, whenever that arrives. All of it stays while the panel is closed or another box is open.
+ */
+export type SitesDraft = Partial<Record<Platform | 'youtubeKey' | 'reader' | 'pollInterval', string>>;
+
+/** Sites that are set up in a part of their own. */
+export type ExtraSite = Exclude<Platform, 'tiktok'>;
+
+export const sitesDraft = signal<SitesDraft>({});
+export const playerDraft = signal<string | null>(null);
+export const openSetups = signal<readonly ExtraSite[]>([]);
+/** The box whose fields are shown. */
+export const editedBox = signal<'sites' | 'player' | null>(null);
+
+export function type(fields: SitesDraft): void {
+  sitesDraft.value = { ...sitesDraft.value, ...fields };
+}
+
+export function toggleSetup(site: ExtraSite): void {
+  const open = openSetups.value;
+  openSetups.value = open.includes(site) ? open.filter((one) => one !== site) : [...open, site];
+}
+
+/** These two go back to what is stored. */
+export function closeSites(): void {
+  batch(() => {
+    sitesDraft.value = {};
+    openSetups.value = [];
+    editedBox.value = null;
+  });
+}
+export function closePlayer(): void {
+  batch(() => {
+    playerDraft.value = null;
+    editedBox.value = null;
+  });
+}
+
+/**
+ * The names that a save of the sites sends. One that was neither read nor typed isn't among them, for an empty name
+ * deletes the stored one.
+ */
+export function namesToSave(
+  typed: SitesDraft,
+  setups: readonly ExtraSite[],
+  stored: Profile,
+): Pick<Profile, 'tiktokId' | 'kickChannel' | 'twitchChannel'> {
+  const tiktokId = typed.tiktok ?? stored.tiktokId;
+  const kickChannel = setups.includes('kick') ? (typed.kick ?? stored.kickChannel) : undefined;
+  const twitchChannel = setups.includes('twitch') ? (typed.twitch ?? stored.twitchChannel) : undefined;
+  return {
+    ...(tiktokId !== undefined && { tiktokId: normalizeTiktokId(tiktokId) }),
+    ...(kickChannel !== undefined && { kickChannel: kickChannel.trim() }),
+    ...(twitchChannel !== undefined && { twitchChannel: twitchChannel.trim() }),
+  };
+}
+
+/** Null while the save could delete a channel that wasn't read. */
+export function youtubeToSave(typed: SitesDraft, stored: YoutubeSettings | null): object | null {
+  const channelId = typed.youtube ?? stored?.channelId;
+  if (channelId === undefined) return null;
+  const reader = typed.reader ?? stored?.reader;
+  const pollInterval = typed.pollInterval ?? stored?.pollInterval;
+  const apiKey = typed.youtubeKey?.trim();
+  return {
+    channelId: channelId.trim(),
+    ...(reader && { reader }),
+    ...(pollInterval && { pollInterval }),
+    ...(apiKey && { apiKey }),
+  };
+}

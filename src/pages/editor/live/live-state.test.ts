@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import type { LiveStatus } from '../../../rules/editor-records.ts';
+import type { Platform } from '../../../rules/platforms.ts';
+import {
+  buttonState,
+  connectAll,
+  hasDropped,
+  type LiveState,
+  lookForOutcome,
+  NOTHING_KNOWN,
+  pressOn,
+  takeNext,
+  takeStatus,
+} from './live-state.ts';
+
+const statusOf = (sites: Platform[]): LiveStatus => {
+  const connected = sites.map((platform) => ({ platform }));
+  if (sites.length === 0) return { state: 'disconnected', connected };
+  return { state: 'connected', connected, setId: '1', liveSetId: '1', gameMismatch: null };
+};
+
+/** What happens to the state at a time. */
+type Step = (state: LiveState, now: number) => LiveState;
+
+const press =
+  (...sites: Platform[]): Step =>
+  (state, now) =>
+    connectAll(state, sites, now);
+/** The server says which sites are live. */
+const live =
+  (...sites: Platform[]): Step =>
+  (state, now) =>
+    takeStatus(state, statusOf(sites), now);
+const failed: Step = takeNext;
+const silence: Step = lookForOutcome;
+
+test.each<[road: string, steps: [second: number, step: Step, button: string][]]>([
+  ['a page that opens in the middle of a live', [[0, live('kick'), 'live']]],
+  [
+    'one press for three sites, one after the other',
+    [
+      [0, live(), 'idle'],
+      [1, press('tiktok', 'youtube', 'kick'), 'connecting tiktok'],
+      [2, live(), 'connecting tiktok'],
+      [3, live('tiktok'), 'connecting youtube'],
+      [4, failed, 'connecting kick'],
+      [5, live('tiktok', 'kick'), 'live'],
+    ],
+  ],
+  [
+    'sites that are live aren’t connected again, nor those that went live elsewhere meanwhile',
+    [
+      [0, live('tiktok'), 'live'],
+      [1, press('tiktok', 'youtube', 'kick', 'twitch'), 'connecting youtube'],
+      [2, live('tiktok', 'kick', 'youtube'), 'connecting twitch'],
+      [3, failed, 'live'],
+    ],
+  ],
+  [
+    'a server that says nothing has 30 s for each site',
+    [
+      [0, live(), 'idle'],
+      [1, press('tiktok', 'twitch'), 'connecting tiktok'],
+      [30, silence, 'connecting tiktok'],
+      [31, silence, 'connecting twitch'],
+      [61, live(), 'idle'],
+    ],
+  ],
+])('%s', (_road, steps) => {
+  let state = NOTHING_KNOWN;
+  expect(buttonState(state, ['tiktok'])).toBe('reading');
+  for (const [second, step, button] of steps) {
+    state = step(state, second * 1000);
+    expect([buttonState(state, ['tiktok']), state.connecting?.site].filter(Boolean).join(' ')).toBe(button);
+  }
+});
+
+const idle = takeStatus(NOTHING_KNOWN, statusOf([]), 0);
+const onTiktok = takeStatus(NOTHING_KNOWN, statusOf(['tiktok']), 0);
+const onTiktokAndConnecting = connectAll(onTiktok, ['youtube'], 0);
+
+test.each<[LiveState, sites: Platform[] | null, button: string]>([
+  [idle, null, 'reading'],
+  [idle, [], 'unset'],
+  // Somebody has deleted the name meanwhile: there must still be a way to end the live.
+  [onTiktok, [], 'live'],
+  [onTiktok, null, 'live'],
+])('the button when %o and sites are %o: %s', (state, sites, button) => {
+  expect(buttonState(state, sites)).toBe(button);
+});
+
+test.each<[LiveState, Platform, channel: string | undefined, deed: string]>([
+  [idle, 'tiktok', 'mika', 'connect'],
+  [idle, 'kick', '', 'enter'],
+  [onTiktok, 'tiktok', undefined, 'cut'],
+  [onTiktok, 'youtube', '@mika', 'connect'],
+  [onTiktokAndConnecting, 'twitch', 'mika', 'wait'],
+  [onTiktokAndConnecting, 'twitch', '', 'enter'],
+  [onTiktokAndConnecting, 'tiktok', 'mika', 'cut'],
+])('a press on one site when %o: %s %s → %s', (state, site, channel, deed) => {
+  expect(pressOn(state, site, channel)).toBe(deed);
+});
+
+test('the alarm is for a live that ends by itself, and not while another one goes on', () => {
+  const both = takeStatus(NOTHING_KNOWN, statusOf(['tiktok', 'kick']), 0);
+  expect(hasDropped(both, onTiktok)).toBe(false);
+  expect(hasDropped(onTiktok, idle)).toBe(true);
+  expect(hasDropped(onTiktok, { ...idle, isCutting: true })).toBe(false);
+  expect(hasDropped(idle, idle)).toBe(false);
+});

@@ -1,0 +1,76 @@
+import type { LiveStatus } from '../../../rules/editor-records.ts';
+import type { Platform } from '../../../rules/platforms.ts';
+
+/**
+ * What the page knows of the streamer's lives. Which sites are live only the server says. It answers a press at once and
+ * connects one site after the other, so what was pressed stands here until its outcome is known.
+ */
+export interface LiveState {
+  /** The server's last word; null before the first. */
+  status: LiveStatus | null;
+  /** The site whose turn it is, and until when that may take. */
+  connecting: { site: Platform; until: number } | null;
+  /** Those that come after it. */
+  queue: readonly Platform[];
+  /** The streamer is ending a live: that it ends is no news. */
+  isCutting: boolean;
+}
+
+export const NOTHING_KNOWN: LiveState = { status: null, connecting: null, queue: [], isCutting: false };
+
+/** To find out whether somebody is live takes up to 20 s. */
+const LONGEST_CONNECT_MS = 30_000;
+
+export function liveSites({ status }: LiveState): readonly Platform[] {
+  return status?.connected.map(({ platform }) => platform) ?? [];
+}
+
+export function isConnecting({ connecting, queue }: LiveState): boolean {
+  return connecting !== null || queue.length > 0;
+}
+
+/** What the button in the header is there for. "reading": it isn't known yet what there is to connect. */
+export type ButtonState = 'reading' | 'unset' | 'idle' | 'connecting' | 'live';
+
+/** `sites`: those with a channel; null while that isn't known. */
+export function buttonState(state: LiveState, sites: readonly Platform[] | null): ButtonState {
+  if (isConnecting(state)) return 'connecting';
+  if (liveSites(state).length > 0) return 'live';
+  if (!sites || !state.status) return 'reading';
+  return sites.length > 0 ? 'idle' : 'unset';
+}
+
+/** What a press on one site does. "wait": the server connects another one. */
+export function pressOn(state: LiveState, site: Platform, channel = ''): 'cut' | 'enter' | 'wait' | 'connect' {
+  if (liveSites(state).includes(site)) return 'cut';
+  if (!channel) return 'enter';
+  return isConnecting(state) ? 'wait' : 'connect';
+}
+
+export function connectAll(state: LiveState, sites: readonly Platform[], now: number): LiveState {
+  return takeNext({ ...state, queue: sites }, now);
+}
+
+/** The server has told how things are. */
+export function takeStatus(state: LiveState, status: LiveStatus, now: number): LiveState {
+  return lookForOutcome({ ...state, status }, now);
+}
+
+/** The next site has its turn when the one before it is live, or has had its time. */
+export function lookForOutcome(state: LiveState, now: number): LiveState {
+  const { connecting } = state;
+  const isOver = connecting && (now >= connecting.until || liveSites(state).includes(connecting.site));
+  return isOver ? takeNext(state, now) : state;
+}
+
+/** The site whose turn it was is live, or won't be. */
+export function takeNext(state: LiveState, now: number): LiveState {
+  const live = liveSites(state);
+  const [site, ...queue] = state.queue.filter((one) => !live.includes(one));
+  return { ...state, connecting: site ? { site, until: now + LONGEST_CONNECT_MS } : null, queue };
+}
+
+/** All lives have ended, and not by the streamer's will. */
+export function hasDropped(former: LiveState, next: LiveState): boolean {
+  return !next.isCutting && liveSites(former).length > 0 && liveSites(next).length === 0;
+}

@@ -1,0 +1,158 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { LiveStatus } from '../../../rules/editor-records.ts';
+import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
+import { channelOf, offeredSites, openSiteSetup } from '../account/index.ts';
+import { onServerEvent } from '../frame/server-events.ts';
+import { ask } from '../saving/request.ts';
+import { appConfirm, pcToast, TX } from '../ui/index.ts';
+import { hideDisconnectBanner, showDisconnectBanner } from './disconnect-banner.tsx';
+import {
+  connectAll,
+  hasDropped,
+  isConnecting,
+  type LiveState,
+  liveSites,
+  lookForOutcome,
+  NOTHING_KNOWN,
+  pressOn,
+  takeNext,
+  takeStatus,
+} from './live-state.ts';
+
+/** Follows the server's word on the lives, and carries out what is pressed. */
+
+const POLL_MS = 3000;
+/** A live server answers at once; one that is being restarted must not hold up the next question. */
+const STATUS_LIMIT_MS = 5000;
+
+const state = signal(NOTHING_KNOWN);
+export const live: ReadonlySignal<LiveState> = state;
+
+let asked = 0;
+let told = 0;
+let poll: ReturnType<typeof setTimeout> | undefined;
+
+export function startLive(): void {
+  onServerEvent<StatusNews>('statusUpdate', followNews);
+  void readStatus();
+}
+
+interface StatusNews {
+  status: 'connected' | 'disconnected';
+  /** Who has ended the live. Without one a connect has failed, or the page has only come back. */
+  reason?: 'manual' | 'unexpected';
+}
+
+function followNews({ status, reason }: StatusNews) {
+  if (reason === 'unexpected') showDisconnectBanner();
+  if (status === 'connected') hideDisconnectBanner();
+  else if (!reason) become(takeNext(state.value, Date.now()));
+  // Perhaps it was pressed on another page.
+  void (reason === 'manual' ? readWantedEnd() : readStatus());
+}
+
+async function readStatus(): Promise<void> {
+  const mine = ++asked;
+  clearTimeout(poll);
+  const answer = await ask<LiveStatus>('GET', '/api/live/status', { limitMs: STATUS_LIMIT_MS });
+  // A later question may have its answer already.
+  if (mine > told) {
+    const now = Date.now();
+    // Without an answer all stays as it was known last.
+    if (answer.ok) told = mine;
+    become(answer.ok ? takeStatus(state.value, answer.data, now) : lookForOutcome(state.value, now));
+  }
+  clearTimeout(poll);
+  if (liveSites(state.value).length > 0 || isConnecting(state.value)) poll = setTimeout(readStatus, POLL_MS);
+}
+
+async function readWantedEnd(): Promise<void> {
+  become({ ...state.value, isCutting: true });
+  await readStatus();
+  become({ ...state.value, isCutting: false });
+}
+
+function become(next: LiveState) {
+  const former = state.value;
+  state.value = next;
+  if (hasDropped(former, next)) showDisconnectBanner();
+  else if (liveSites(next).length > 0 || isConnecting(next)) hideDisconnectBanner();
+  if (next.connecting && next.connecting !== former.connecting) void connect(next.connecting);
+}
+
+async function connect(turn: NonNullable<LiveState['connecting']>) {
+  const { site } = turn;
+  // Without a platform the server takes it for TikTok.
+  const body = { channelId: channelOf(site) ?? '', ...(site !== 'tiktok' && { platform: site }) };
+  const answer = await ask<{ state?: string; message?: string }>('POST', '/api/live/connect', { body });
+  if (state.value.connecting !== turn) return;
+  if (answer.ok && answer.data.state === 'connecting') {
+    // How it goes is in the status.
+    void readStatus();
+    return;
+  }
+  const message = answer.ok ? answer.data.message : answer.message;
+  pcToast(message || (answer.status ? '接続に失敗' : '接続に失敗しました（通信エラー）'));
+  become(takeNext(state.value, Date.now()));
+}
+
+/** Every site that has a channel and isn't live. */
+export function connectEverything(): void {
+  become(connectAll(state.value, offeredSites.filter(channelOf), Date.now()));
+}
+
+/** A press on one site, wherever it stands: connects it, ends it, or leads to where its name is entered. */
+export async function doToggleService(site: Platform): Promise<void> {
+  switch (pressOn(state.value, site, channelOf(site))) {
+    case 'cut':
+      await disconnect(site, '接続を切りました');
+      break;
+    case 'enter':
+      pcToast(ENTER_NAME[site]);
+      openSiteSetup(site);
+      break;
+    case 'wait':
+      pcToast('もう片方の接続が終わるまでお待ちください');
+      break;
+    case 'connect':
+      become(connectAll(state.value, [site], Date.now()));
+  }
+}
+
+const ENTER_NAME: Readonly<Record<Platform, string>> = {
+  tiktok: 'TikTok IDをプロフィールで設定してください',
+  youtube: 'YouTube のチャンネルIDを設定してください',
+  kick: 'Kick のチャンネル名を設定してください',
+  twitch: 'Twitch のチャンネル名を設定してください',
+};
+
+/** Gives up what isn't live yet. */
+export async function stopConnecting(): Promise<void> {
+  const isAnyLive = liveSites(state.value).length > 0;
+  await disconnect(isAnyLive ? state.value.connecting?.site : undefined, 'つなぐのをやめました');
+}
+
+/** `site`: this one alone. */
+export async function askAndCut(site?: Platform): Promise<void> {
+  const question = site
+    ? TX('{name} との接続を切りますか？', { name: PLATFORM_LABEL(site) })
+    : '配信との接続を切りますか？';
+  const isSure = await appConfirm(question, {
+    detail: 'ギフトやコメントが届かなくなります。',
+    okLabel: '切る',
+    cancelLabel: 'そのまま',
+    danger: true,
+  });
+  if (isSure) await disconnect(site, '接続を切りました');
+}
+
+/** Says that it is done only when the server has said so. */
+async function disconnect(site: Platform | undefined, done: string) {
+  become({ ...state.value, queue: [], isCutting: true });
+  const answer = await ask('POST', '/api/live/disconnect', { body: site ? { platform: site } : {} });
+  pcToast(answer.ok ? done : '通信に失敗しました');
+  const { connecting } = state.value;
+  if (answer.ok && (!site || site === connecting?.site)) become({ ...state.value, connecting: null });
+  // A lost answer may have been a success.
+  await readWantedEnd();
+}

@@ -1,0 +1,82 @@
+/** The streamer's names, between the page, this machine and the member site. */
+import { join } from 'node:path';
+import BetterSqlite3, { type Database } from 'better-sqlite3';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import { cleanUp, startTestServer, type TestServer } from '../server.ts';
+
+let site: PracticeSite;
+let server: TestServer;
+let database: Database;
+beforeAll(async () => {
+  site = await startPracticeSite({ token: 'test-token' });
+  server = await startTestServer({ env: { QVR_SITE_URL: site.url } });
+  database = new BetterSqlite3(join(server.userData, 'data.db'));
+});
+afterAll(async () => {
+  database.close();
+  await cleanUp();
+  await site.close();
+});
+
+async function ask(path: string, body?: object) {
+  const answer = await fetch(`${server.url}/api/${path}`, {
+    method: body ? 'POST' : 'GET',
+    headers: { 'content-type': 'application/json' },
+    ...(body && { body: JSON.stringify(body) }),
+  });
+  return { status: answer.status, data: await answer.json() };
+}
+
+/** What the next connect and the next command go by. */
+const stored = () =>
+  database.prepare('SELECT tiktok_id, minecraft_username, kick_chatroom_id, twitch_channel FROM users').get();
+
+test('a saved name is at the member site and here when it is answered', async () => {
+  expect((await ask('web/profile')).data).toMatchObject({ tiktokId: '', kickReady: false });
+  const names = { tiktokId: '@Practice', minecraftUsername: ' Steve ', kickChannel: 'https://kick.com/Practice' };
+  const kick = { ok: true, slug: 'practice' };
+  expect((await ask('web/profile', names)).data).toEqual({ ok: true, success: true, kick });
+  expect((await ask('web/profile', { twitchChannel: '#Practice' })).data).toEqual({ ok: true, success: true });
+  expect(stored()).toEqual({
+    tiktok_id: 'practice',
+    minecraft_username: 'Steve',
+    kick_chatroom_id: 8765,
+    twitch_channel: 'practice',
+  });
+  expect((await ask('live/youtube/config', { channelId: 'https://youtu.be/dQw4w9WgXcQ' })).data).toMatchObject({
+    message: expect.stringContaining('配信のURLは使えません'),
+  });
+  expect((await ask('live/youtube/config', { channelId: '@れんしゅう' })).data).toMatchObject({ ok: true });
+  expect((await ask('web/profile')).data).toMatchObject({
+    tiktokId: 'practice',
+    minecraftUsername: 'Steve',
+    youtubeChannelId: '@れんしゅう',
+    kickChannel: 'practice',
+    kickReady: true,
+    twitchChannel: 'practice',
+  });
+});
+
+test('with the site away all names are known, and a new one holds here and is not called saved', async () => {
+  site.answer('/api/web/profile', { status: 503 });
+  const { data: names } = await ask('web/profile');
+  expect(names).toMatchObject({ tiktokId: 'practice', youtubeChannelId: '@れんしゅう', kickReady: true });
+  expect(await ask('web/profile', { tiktokId: 'mika' })).toEqual({
+    status: 503,
+    data: { error: 'relay failed', message: expect.stringMatching(/^この端末には保存しましたが/) },
+  });
+  expect((await ask('web/profile')).data).toMatchObject({ tiktokId: 'mika', minecraftUsername: 'Steve' });
+  site.answer('/api/web/profile', null);
+});
+
+test('an answer of the site that is older than a save takes nothing back', async () => {
+  await ask('web/profile', { tiktokId: 'practice' });
+  site.answer('GET /api/web/profile', { onItsWayMs: 400 });
+  site.data.saveAccount('profile', { ...site.data.account('profile'), minecraftUsername: 'Alex' });
+  const late = ask('web/profile');
+  await vi.waitFor(() => expect(site.requests.at(-1)?.path).toBe('/api/web/profile'));
+  await ask('web/profile', { minecraftUsername: 'Herobrine' });
+  expect((await late).data).toMatchObject({ minecraftUsername: 'Herobrine' });
+  expect(stored()).toMatchObject({ minecraft_username: 'Herobrine' });
+});
