@@ -1,10 +1,10 @@
 import type { CoinSource } from '../matching/triggers.ts';
 
 /** From which amount on a tile has which colour: those that viewers know from the platform itself. */
-type Tier = Readonly<{ from: number; color: string }>;
+export type CoinTier = Readonly<{ from: number; color: string }>;
 
 /** Rising. An amount below the first tier, and every amount of a source without tiers, is gold. */
-const COIN_TIERS: Readonly<Record<CoinSource, readonly Tier[]>> = {
+export const COIN_TIERS: Readonly<Record<CoinSource, readonly CoinTier[]>> = {
   tiktok: [],
   bits: [
     { from: 1, color: '#8f9297' },

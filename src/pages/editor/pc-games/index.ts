@@ -1,2 +1,2 @@
 /** The games that rules can send to. */
-export { loadSendGames, retrySendGames, sendGameById, sendGames, sendGamesState } from './send-games.ts';
+export { currentPick, loadSendGames, retrySendGames, sendGameById, sendGames, sendGamesState } from './send-games.ts';

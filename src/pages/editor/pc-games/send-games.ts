@@ -1,4 +1,6 @@
 import type { SendGame } from '../../../rules/editor-records.ts';
+import type { Step } from '../../../rules/records.ts';
+import { isKeyOf } from '../../../rules/values.ts';
 import { askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 
@@ -20,4 +22,10 @@ export async function retrySendGames(): Promise<void> {
 
 export function sendGameById(id: unknown): SendGame | null {
   return sendGames.value?.find((game) => game.id === id) ?? null;
+}
+
+/** The step with its pick as the game calls it now. */
+export function currentPick(step: Step): Step {
+  const renamed = sendGameById(step.game)?.renamed ?? {};
+  return isKeyOf(renamed, step.pick) ? { ...step, pick: renamed[step.pick] } : step;
 }

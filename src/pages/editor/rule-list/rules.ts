@@ -3,6 +3,7 @@ import type { WebAction } from '../../../rules/editor-records.ts';
 import { giftOf } from '../../../rules/web-action.ts';
 import { loadFlags } from '../flags/index.ts';
 import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
+import { loadImages } from '../media/index.ts';
 import { loadRoulettes } from '../roulettes/index.ts';
 import { askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
@@ -22,6 +23,7 @@ export async function loadActions(): Promise<void> {
   const rules = list.read(String(currentSetId.value));
   void loadFlags();
   void loadRoulettes();
+  void loadImages();
   const [isThere] = await Promise.all([rules, loadGifts()]);
   const gifts = (isThere && actions.value?.filter(giftOf)) || [];
   await fillOtherGiftNames(gifts.map(({ triggerData }) => triggerData));

@@ -1,5 +1,5 @@
 /** What a rule does, step by step. */
-export { REPEATS, type Repeated, type Repeats } from './repeats.ts';
+export { MOST_SECONDS, type Repeated, type Repeats, stepChipLabels } from './repeats.ts';
 export type { StepKind, StepProps } from './step-kind.ts';
 export { kindOf, STEP_KINDS } from './step-kinds.ts';
 export { changeRow, copyRow, loadSteps, removeRow, rowOf, type StepRow, stepsIn } from './step-rows.ts';

@@ -1,5 +1,5 @@
 import type { WebAction } from '../../../rules/editor-records.ts';
-import type { Step, Steps } from '../../../rules/records.ts';
+import type { Step } from '../../../rules/records.ts';
 import { deviceOf } from '../../../rules/steps.ts';
 import { isRecord } from '../../../rules/values.ts';
 
@@ -30,7 +30,7 @@ function withoutDefault(step: Step): Step {
   return target === 'default' ? rest : step;
 }
 
-export function stepsIn(rows: readonly StepRow[]): Steps {
+export function stepsIn(rows: readonly StepRow[]): Step[] {
   return rows.map(({ step }) => step);
 }
 

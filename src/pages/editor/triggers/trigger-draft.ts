@@ -86,6 +86,11 @@ export function readTrigger(draft: TriggerDraft): Trigger | null {
   return { type, data: { ...unknownOf(draft), ...data } };
 }
 
+/** The same trigger for another gift. */
+export function withGift(stored: Trigger, gift: PickerGift): Trigger {
+  return readTrigger({ ...openTrigger(stored), giftMode: 'specific', picked: gift }) ?? stored;
+}
+
 /** What the fields of each kind say. */
 const FORMS: Readonly<Record<TriggerType, (draft: TriggerDraft) => TriggerSettings | null>> = {
   gift: (draft) => (draft.giftMode === 'specific' ? giftData(draft) : coinData(draft, draft.giftMode)),
@@ -110,7 +115,7 @@ function giftData({ picked, stored }: TriggerDraft): TriggerSettings {
   };
 }
 
-export function giftIdentity({ name, id, giftIds = [] }: PickerGift): TriggerSettings {
+function giftIdentity({ name, id, giftIds = [] }: PickerGift): TriggerSettings {
   return {
     giftName: name.trim(),
     ...(id != null && { giftId: id }),

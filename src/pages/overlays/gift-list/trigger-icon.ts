@@ -2,6 +2,7 @@ import { COIN_SOURCES, type CoinSource } from '../../../rules/matching/trigger-m
 import { coinTierColor } from '../../../rules/overlay/coin-tiers.ts';
 import { textOf } from '../../../rules/text.ts';
 import { isRecord, numberOr } from '../../../rules/values.ts';
+import { COIN_MARK } from '../shared/coin-marks.ts';
 import { ICONS } from '../shared/icons.ts';
 import { esc } from '../shared/text.ts';
 import type { ListRow } from './roulette-items.ts';
@@ -9,15 +10,6 @@ import type { ListRow } from './roulette-items.ts';
 /** In the word's own colours, as the editor draws it too. */
 const SUB_BADGE =
   '<svg viewBox="0 0 24 24" aria-hidden="true"><rect x="1" y="5.5" width="22" height="13" rx="3" fill="#f2b51f"/><path d="M1 9.2V8.5a3 3 0 0 1 3-3h16a3 3 0 0 1 3 3v.7z" fill="#ffe27a"/><path d="M1 15.6v-.1 0a3 3 0 0 0 3 3h16a3 3 0 0 0 3-3v.1z" fill="#cf8f0f"/><text x="12" y="15.3" text-anchor="middle" font-family="Arial Black, Arial, sans-serif" font-weight="900" font-size="8" fill="#1f1400">SUB</text><path d="M4.2 2.2l.9 2.2 2.2.9-2.2.9-.9 2.2-.9-2.2-2.2-.9 2.2-.9z" fill="#fffdf2"/></svg>';
-
-/** Whose money it is, small: TikTok's note, Twitch's speech bubble, YouTube's play button. */
-const COIN_MARK: Readonly<Record<CoinSource, string>> = {
-  tiktok:
-    '<svg viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="3.4" aria-hidden="true"><path d="M13.5 2.5v13a4 4 0 1 1-4-4"/><path d="M13.5 2.5a6 6 0 0 0 6 6"/></svg>',
-  bits: '<svg viewBox="0 0 24 24" fill="currentColor" aria-hidden="true"><path fill-rule="evenodd" d="M5.5 2L2 5.8V18h4.5v4l4-4H14l8-8V2zm14 7l-3.5 3.5h-4L9 15.3V12.5H6V4.5h13.5zM11 6.5h2.2v4.5H11zm4.8 0H18v4.5h-2.2z"/></svg>',
-  superchat:
-    '<svg viewBox="0 0 24 24" aria-hidden="true"><rect x="1" y="4.5" width="22" height="15" rx="4.5" fill="currentColor"/><path d="M9.8 8.3v7.4l6.4-3.7z" fill="#0d1117"/></svg>',
-};
 
 /** Counts an emoji as one, whatever it is made of. */
 const LETTERS = new Intl.Segmenter();

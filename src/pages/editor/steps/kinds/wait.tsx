@@ -1,5 +1,5 @@
-import { textOf } from '../../../../rules/text.ts';
-import { TextField } from '../../ui/index.ts';
+import { numberOr } from '../../../../rules/values.ts';
+import { NumberField } from '../../ui/index.ts';
 import type { StepKind } from '../step-kind.ts';
 
 export const wait: StepKind = {
@@ -7,15 +7,15 @@ export const wait: StepKind = {
   name: () => '待機',
   create: () => ({ type: 'wait', sec: 3 }),
   Fields: ({ step, onChange }) => (
-    <>
-      <TextField
-        bare
-        dense
-        label="待つ秒数"
-        value={textOf(step.sec ?? 3)}
-        onChange={(text) => onChange({ ...step, sec: text })}
-      />
-      秒
-    </>
+    <NumberField
+      bare
+      label="待つ秒数"
+      unit="秒"
+      min={0.1}
+      max={3600}
+      step={0.1}
+      value={numberOr(step.sec, 3)}
+      onChange={(seconds) => onChange({ ...step, sec: seconds })}
+    />
   ),
 };

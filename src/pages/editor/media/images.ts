@@ -1,0 +1,30 @@
+import { computed } from '@preact/signals';
+import { askFor } from '../saving/request.ts';
+import { createStore } from '../saving/store.ts';
+
+/** A picture that is published for everybody's rules. */
+export interface StockImage {
+  key: string;
+  group: string;
+  label: string;
+  url: string;
+}
+
+const list = createStore<readonly StockImage[]>(() =>
+  askFor('/api/web/images/manifest', ({ images = [] }: { images?: readonly StockImage[] }) => images),
+);
+export const { value: stockImages } = list;
+
+const byKey = computed(() => new Map(stockImages.value?.map(({ key, url }) => [key, url])));
+
+/** Reads them once. */
+export async function loadImages(): Promise<void> {
+  const { is } = list.state.peek();
+  if (is === 'unread' || is === 'failed') await list.read();
+}
+
+/** Where the picture of a rule is: it may be named by its key. */
+export function resolveActionImage(value: string | null): string | null {
+  if (!value) return null;
+  return /^(?:data:|https?:\/\/|\/)/i.test(value) ? value : byKey.value.get(value) || null;
+}
