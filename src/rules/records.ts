@@ -42,6 +42,8 @@ export type Action = Readonly<{
   steps?: Steps;
   /** Only with the device "goal-adjust". */
   goalDelta?: number;
+  /** Only with the device "gtav". Nothing runs it any more, and saving keeps it. */
+  selection?: unknown;
 }>;
 
 /** What sets a rule or a screen effect off. */

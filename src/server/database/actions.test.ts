@@ -20,7 +20,7 @@ test('whatever a row holds reads as a rule', () => {
     ['switchbot', 'broken', {}, '[]', { triggerData: {}, commands: [], steps: [] }],
     ['pavlok', '{"data":{"count":3}}', { steps: [wait] }, null, { triggerData: { count: 3 }, steps: [wait] }],
     ['goal-adjust', 'null', { goalDelta: -5, listHidden: true }, null, { goalDelta: -5, listHidden: true }],
-    ['gtav', '{}', { selection: 1, showName: false, listHidden: 1 }, null, { showName: false, showFirework: true }],
+    ['gtav', '{}', { selection: [1], showName: false, listHidden: 1 }, null, { selection: [1], showName: false }],
   ];
   for (const [device, trigger, params, audio] of rows) {
     insert.run(setId, device, trigger, JSON.stringify(params), audio, 0);

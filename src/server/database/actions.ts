@@ -262,8 +262,9 @@ function parseAction(row: ActionRow): Action {
 }
 
 /** Stored steps always come back whole, whatever the device, so that no reader loses them by saving the rule again. */
-function parseParams(device: string, body: ActionBody): Pick<Action, 'commands' | 'steps' | 'goalDelta'> {
+function parseParams(device: string, body: ActionBody): Pick<Action, 'commands' | 'steps' | 'goalDelta' | 'selection'> {
   if (device === 'goal-adjust') return { commands: [], goalDelta: numberOr(body.goalDelta, 0) };
+  if (device === 'gtav') return { commands: [], selection: body.selection ?? null };
   if (device === 'switchbot') return { commands: [], steps: asList(body.steps) as Steps };
   if (!Array.isArray(body.steps)) return { commands: asList(body.commands).map(commandText) };
   const steps: Steps = body.steps;

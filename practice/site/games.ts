@@ -1,0 +1,54 @@
+import type { Express } from 'express';
+import type { SendGame } from '../../src/rules/editor-records.ts';
+import type { Step } from '../../src/rules/records.ts';
+
+/** Games that rules can send to: one on the streamer's computer, one in the browser. */
+const GAMES: SendGame[] = [
+  {
+    id: 'quakefold',
+    name: 'Quakefold',
+    pickLabel: '起こすこと',
+    amountMax: 50,
+    timeMax: 120,
+    downloadUrl: 'https://practice.example/quakefold.zip',
+    picks: [
+      { id: 'tremor', label: '地震', group: '災害', time: 10 },
+      { id: 'lava', label: '噴火', group: '災害', time: 20 },
+      { id: 'repair', label: '修理' },
+    ],
+    renamed: { quake: 'tremor' },
+  },
+  {
+    id: 'quillhop',
+    name: 'Quillhop',
+    kind: 'web',
+    pickLabel: '出すもの',
+    amountMax: 100,
+    overlaysOptional: true,
+    picks: [
+      {
+        id: 'chicken',
+        label: 'ニワトリ',
+        params: [
+          { k: 'speed', label: '速さ', min: 1, max: 100, def: 20, unit: '%' },
+          { k: 'gold', label: '金色にする', type: 'check' },
+        ],
+      },
+      { id: 'storm', label: '嵐' },
+    ],
+  },
+];
+
+export function mountGames(app: Express): void {
+  app.get('/api/web/send-games', (_request, response) => {
+    response.json(GAMES);
+  });
+}
+
+/** Where the game listens, and what it is told. */
+export function gameMessage({ pick, amount, time }: Step): Step {
+  return {
+    url: 'http://localhost:54320/action/',
+    body: { action: pick, amount, ...(time !== undefined && { time }), from: '{viewer}' },
+  };
+}
