@@ -7,7 +7,7 @@ import { keepScrollPlaces } from './frame/scroll-places.ts';
 import { onServerEvent, sendCommand } from './frame/server-events.ts';
 import { lastTopTab, setTopTab, topTab } from './frame/tabs.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
-import { ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
+import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { ask } from './saving/request.ts';
 import { leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, startSets } from './sets/index.ts';
@@ -27,7 +27,7 @@ function start() {
   startUndoKeys();
   addEventListener('pagehide', leaveSaves);
   render(
-    <Frame>
+    <Frame news={<BandOnTop />}>
       <ConnectControl />
       <LiveMonitor />
       <LinkButton href="/control">操作ページ</LinkButton>

@@ -1,4 +1,7 @@
 import { onServerEvent } from '../frame/server-events.ts';
+import { registerPanel } from '../sets/index.ts';
+import { followPlayer } from './player-check.tsx';
+import { PlayerPanel } from './player-panel.tsx';
 import { applyAccountAvatar, keepProfileFresh } from './profile.ts';
 
 /** Who the streamer is: the account, and the names on the platforms and in the game. */
@@ -8,5 +11,7 @@ export { offeredSites, SITES } from './sites.ts';
 
 export function startAccount(): void {
   keepProfileFresh();
+  followPlayer();
   onServerEvent<{ avatarUrl?: string }>('avatarUpdate', ({ avatarUrl }) => avatarUrl && applyAccountAvatar(avatarUrl));
+  registerPanel({ place: 'side', name: 'Minecraft ID', view: PlayerPanel });
 }

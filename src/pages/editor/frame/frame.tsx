@@ -6,13 +6,21 @@ import { isSiteAway } from './site-line.ts';
 import { setTopTab, tabs, topTab } from './tabs.ts';
 import { tally } from './tally.ts';
 
-/** Everything that stands around the tabs. The children stand at the header's end. */
-export function Frame({ children }: { children?: ComponentChildren }) {
+interface FrameProps {
+  /** Above every tab. */
+  news?: ComponentChildren;
+  /** At the header's end. */
+  children?: ComponentChildren;
+}
+
+/** Everything that stands around the tabs. */
+export function Frame({ news, children }: FrameProps) {
   return (
     <>
       <div class={`tally tally-${tally.value}`} />
       <Header>{children}</Header>
       <main class="frame-tab">
+        <div class="frame-news">{news}</div>
         <ChosenTabs />
       </main>
       <footer class="frame-foot">

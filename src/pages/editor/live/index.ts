@@ -1,4 +1,17 @@
+import { registerPanel } from '../sets/index.ts';
+import { StateBand, showWhatFits } from './fitting.tsx';
+import { followLive } from './live.ts';
+import { markRunningGames } from './running-games.ts';
+
 /** Whether the streamer is live, with which set, and what fits together. */
 export { ConnectControl } from './connect-control.tsx';
 export { DisconnectBanner } from './disconnect-banner.tsx';
-export { doToggleService, live, startLive } from './live.ts';
+export { BandOnTop } from './fitting.tsx';
+export { doToggleService, live } from './live.ts';
+
+export function startLive(): void {
+  followLive();
+  showWhatFits();
+  markRunningGames();
+  registerPanel({ place: 'top', name: '配信', view: StateBand });
+}

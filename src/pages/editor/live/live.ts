@@ -32,7 +32,7 @@ let asked = 0;
 let told = 0;
 let poll: ReturnType<typeof setTimeout> | undefined;
 
-export function startLive(): void {
+export function followLive(): void {
   onServerEvent<StatusNews>('statusUpdate', followNews);
   void readStatus();
 }

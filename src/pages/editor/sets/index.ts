@@ -17,7 +17,7 @@ export {
 } from './open-set.ts';
 export { registerPanel, type SetPanel } from './panels.ts';
 export { loadSets, sets } from './set-list.ts';
-export { type SetMarks, setMarks } from './set-marks.ts';
+export { type SetMarks, setInUse, setMarks } from './set-marks.ts';
 
 export function startSets(): void {
   registerTab({

@@ -13,7 +13,7 @@ export function SetView() {
       <div class="set-columns">
         <div class="set-main">
           <Panels place="main" />
-          {panels.value.length === 0 && (
+          {panels.value.every(({ place }) => place !== 'main') && (
             <Empty icon="game" text="このセットのアクションは、操作ページから動かせます。">
               <LinkButton href="/control">操作ページを開く</LinkButton>
             </Empty>

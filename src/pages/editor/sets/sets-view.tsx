@@ -6,7 +6,7 @@ import { arrangeSets } from './arrange-sets.ts';
 import { openingSetId, openSet } from './open-set.ts';
 import { SetCard } from './set-card.tsx';
 import { loadSets, sets, setsState } from './set-list.ts';
-import { setMarks } from './set-marks.ts';
+import { setInUse, setMarks } from './set-marks.ts';
 import { createEmptySet, doCopySet, doDeleteSet, doToggleFavorite, saveCardRename } from './set-operations.ts';
 
 /** All sets as cards. */
@@ -85,7 +85,7 @@ function SetGrid({ all }: { all: readonly WebSet[] }) {
               key={set.id}
               set={set}
               isConnected={set.id === marks.connected}
-              isUsing={set.id === marks.using}
+              isUsing={set.id === setInUse.value}
               isRunning={marks.running.has(set.id)}
               isOpening={set.id === openingSetId.value}
               isRenaming={set.id === renamed}

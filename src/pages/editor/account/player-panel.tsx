@@ -1,0 +1,33 @@
+import { Icon, IconButton, Lamp } from '../ui/index.ts';
+import { openPlayerName } from './account-panel.tsx';
+import { playerState } from './player-check.tsx';
+import { profile } from './profile.ts';
+
+const LAMPS = {
+  A: { is: 'active', word: 'プレイヤーを検出しています' },
+  B: { is: 'active', word: 'プレイヤーを検出しています' },
+  C: { is: 'pending', word: 'このプレイヤーはサーバーにいません' },
+  D: { is: 'idle', word: 'プレイヤー未検出（サーバー未起動またはログイン前）' },
+} as const;
+
+/** Beside an open set. */
+export function PlayerPanel() {
+  const { code = 'D', online = [] } = playerState.value;
+  const name = profile.value.value?.minecraftUsername;
+  return (
+    <section class="panel player-panel">
+      <p>
+        <Lamp {...LAMPS[code]} />
+        <span>Minecraft ID</span>
+        {name ? <strong data-no-i18n>{name}</strong> : name === '' && <strong>未設定</strong>}
+        <IconButton icon="edit" label="編集" onPress={openPlayerName} />
+      </p>
+      {code === 'C' && (
+        <p class="account-bad">
+          <Icon name="warn" />
+          {`このプレイヤーはサーバーにいません${online.length > 0 ? `（ログイン中: ${online.join(', ')}）` : ''}`}
+        </p>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,61 @@
+import { computed, effect } from '@preact/signals';
+import { topTab } from '../frame/tabs.ts';
+import { tally } from '../frame/tally.ts';
+import { ask } from '../saving/request.ts';
+import { currentSetId, isSetShown, openSet, setInUse, setMarks, sets } from '../sets/index.ts';
+import { appAlert, Band, pcToast } from '../ui/index.ts';
+import { live } from './live.ts';
+import { nameInUse, stateBand } from './state-band.ts';
+
+/** Whether the live, the open set and the running game fit together, and what puts it right. */
+
+const isSetSeen = computed(() => isSetShown.value && topTab.value?.name === 'game');
+
+const circumstances = computed(() => ({
+  status: live.value.status,
+  sets: sets.value ?? [],
+  openSet: isSetSeen.value ? currentSetId.value : null,
+  setInUse: setInUse.value,
+}));
+const band = computed(() => stateBand(circumstances.value));
+
+/** Keeps the cards' marks and the line along the window's edge. */
+export function showWhatFits(): void {
+  effect(() => {
+    const { status } = live.value;
+    const connected = (status?.state === 'connected' && Number(status.liveSetId)) || null;
+    const marks = setMarks.peek();
+    if (marks.connected !== connected) setMarks.value = { ...marks, connected };
+  });
+  effect(() => {
+    tally.value = band.value?.kind === 'red' ? 'broken' : live.value.status?.state === 'connected' ? 'live' : 'off';
+  });
+}
+
+/** Above whatever the page shows. An open set has it below its title. */
+export function BandOnTop() {
+  return isSetSeen.value ? null : <StateBand />;
+}
+
+export function StateBand() {
+  if (!band.value) return null;
+  const { kind, title, text, button } = band.value;
+  const onPress = kind === 'red' ? fixGameMismatch : openUsingSet;
+  return <Band kind={kind} title={title} text={text} action={{ label: button, onPress }} />;
+}
+
+/** Ends the game that runs and starts the live set's. The band stays until the server finds that they fit. */
+async function fixGameMismatch() {
+  const { status } = live.value;
+  const setId = status?.state === 'connected' && status.gameMismatch?.actionSetId;
+  if (!setId) return;
+  const answer = await ask('POST', '/api/mc-server/start', { body: { setId, force: true } });
+  if (answer.ok) pcToast('切り替えています（起動の進み具合はログ欄に出ます）');
+  else if (!answer.status) await appAlert('切り替えできませんでした（通信エラー）');
+  else await appAlert(`切り替えできませんでした: ${answer.message || answer.data.error || '不明'}`);
+}
+
+async function openUsingSet() {
+  const { setInUse: id } = circumstances.value;
+  if (id !== null) await openSet(id, nameInUse(circumstances.value));
+}
