@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Steps } from './records.ts';
 import {
+  deviceOfSteps,
   gameDeviceSteps,
   needsOrder,
   pavlokDeviceSteps,
@@ -41,4 +42,20 @@ test.each([
   ['game', [{ type: 'command' }], false],
 ])('a rule for "%s" with %j reaches Minecraft: %s', (device, steps, reaches) => {
   expect(reachesMinecraft({ device, steps })).toBe(reaches);
+});
+
+test.each<[Steps, string]>([
+  [[], 'minecraft'],
+  [[{ type: 'command', target: 'default' }, { type: 'goal', target: 'x' }, { type: 'wait' }], 'minecraft'],
+  [[{ type: 'game' }, { type: 'wait' }], 'game'],
+  [[{ type: 'game' }, { type: 'goal' }], 'mix'],
+  [[{ type: 'roblox' }], 'roblox'],
+  [[null, { type: 'roblox' }, { type: 'wait' }], 'mix'],
+  [[{ type: 'wait', target: 'switchbot' }, { type: 'wait' }], 'switchbot'],
+  [[{ type: 'pavlok' }, { type: 'pavlok' }], 'pavlok'],
+  // No device has their name: "mix" runs them.
+  [[{ type: 'wheel', target: 'wheel' }], 'mix'],
+  [[{ type: 'captcha', target: 'captcha' }, { type: 'wait' }], 'mix'],
+])('a rule with the steps %j runs on "%s"', (steps, device) => {
+  expect(deviceOfSteps(steps)).toBe(device);
 });

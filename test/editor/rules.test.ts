@@ -102,6 +102,7 @@ test.each([
 
   expect((await ask('DELETE', `actions/${made.id}?setId=2`)).data).toEqual({ success: true });
   expect(rulesHere()).toEqual(before);
+  expect((await ask('POST', 'actions', { setId: 2, id: made.id, enabled: 1 })).status).toBe(404);
   for (const path of [`actions/${made.id}/flag`, `flags/${flag.id}`])
     expect((await ask('POST', path, {})).status).toBe(404);
   expect((await ask('POST', `actions/${made.id}/exec`)).status).toBe(409);

@@ -6,6 +6,7 @@ import { asList, isRecord, numberOr } from '../../../rules/values.ts';
 import { boot } from '../boot.ts';
 import { type Answer, ask, askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
+import { retiredSwapCandidate } from './gift-choice.ts';
 import { giftRegion } from './gift-region.ts';
 import { idsOf, NO_GIFTS, withList } from './known-gifts.ts';
 
@@ -57,6 +58,12 @@ export async function refreshGifts(): Promise<boolean> {
   const isTiktok = giftTab.peek() === 'tiktok';
   const { ok } = isTiktok ? await ask('POST', '/api/catalog/refresh', { body: { force: true } }) : { ok: true };
   return (await list.read(addressOf(giftTab.peek(), giftRegion.peek()))) && ok;
+}
+
+/** What a rule could answer in place of a gift that TikTok has ended. */
+export function swapFor(ended: PickerGift): PickerGift | null {
+  if (giftTab.value !== 'tiktok' || !giftList.value) return null;
+  return retiredSwapCandidate(giftList.value.gifts, ended, giftRegion.value);
 }
 
 function addressOf(tab: GiftTab, region: string): string {

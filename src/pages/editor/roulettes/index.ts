@@ -1,2 +1,2 @@
 /** The roulettes of the open set, which steps spin. */
-export { loadRoulettes, roulettes, roulettesState } from './roulette-list.ts';
+export { loadRoulettes, rouletteLoops, roulettes, roulettesState } from './roulette-list.ts';

@@ -1,4 +1,5 @@
 import type { WebRoulette } from '../../../rules/editor-records.ts';
+import { normalizeGiftName } from '../../../rules/matching/trigger-match.ts';
 import { askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { currentSetId } from '../sets/index.ts';
@@ -14,4 +15,11 @@ export const { value: roulettes, state: roulettesState } = rouletteList;
 
 export async function loadRoulettes(): Promise<boolean> {
   return currentSetId.value !== null && rouletteList.read(String(currentSetId.value));
+}
+
+/** Whether the gift that sets off a spin can be its result: then the rule fires again. */
+export function rouletteLoops(giftName: string, rouletteId: unknown): boolean {
+  const roulette = roulettes.value?.find(({ id }) => String(id) === String(rouletteId));
+  const name = normalizeGiftName(giftName);
+  return name !== '' && roulette?.mode === 'gifts' && roulette.gifts.some((gift) => normalizeGiftName(gift) === name);
 }

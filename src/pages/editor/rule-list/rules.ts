@@ -1,4 +1,4 @@
-import { computed } from '@preact/signals';
+import { computed, effect, untracked } from '@preact/signals';
 import type { WebAction } from '../../../rules/editor-records.ts';
 import { giftOf } from '../../../rules/web-action.ts';
 import { loadFlags } from '../flags/index.ts';
@@ -7,7 +7,7 @@ import { loadImages } from '../media/index.ts';
 import { loadRoulettes } from '../roulettes/index.ts';
 import { askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
-import { currentSetId } from '../sets/index.ts';
+import { currentSetId, isSetShown } from '../sets/index.ts';
 
 const list = createStore<readonly WebAction[]>((setId) =>
   askFor(`/api/web/actions?setId=${setId}`, ({ actions = [] }: { actions?: readonly WebAction[] }) => actions),
@@ -16,6 +16,13 @@ const list = createStore<readonly WebAction[]>((setId) =>
 export const { value: actions, state: actionsState } = list;
 /** The set whose rules are there. Null while there are none. */
 export const actionsSetId = computed(() => (actions.value ? Number(list.owner.value) : null));
+
+/** Follows the open set. */
+export function startRules(): void {
+  effect(() => {
+    if (isSetShown.value && currentSetId.value !== null) void untracked(loadActions);
+  });
+}
 
 /** Reads the open set's rules, and beside them what their cards show. */
 export async function loadActions(): Promise<void> {

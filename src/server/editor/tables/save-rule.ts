@@ -5,7 +5,7 @@ import { cutText, textOf } from '../../../rules/text.ts';
 import { clamp, isRecord, numberOr } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';
 import type { ActionMedia } from '../media/action-media.ts';
-import type { Fields } from '../route.ts';
+import { type Fields, Refusal } from '../route.ts';
 
 /**
  * Stores in the member site's place what the page has changed of a rule, and gives the rule. The database writes a rule
@@ -17,7 +17,9 @@ export function saveRule(
   setId: number | null,
   sent: SentRule,
 ): Action | null {
-  const stored = /^\d+$/.test(textOf(sent.id ?? '')) ? db.getActionById(Number(sent.id)) : null;
+  const stored = sent.id ? db.getActionById(numberOr(sent.id, 0)) : null;
+  // It was deleted elsewhere. A new one would lack all that the page doesn't send.
+  if (sent.id && !stored) throw new Refusal(404, { error: 'not found', message: 'アクションが見つかりません' });
   const changed = {
     ...(stored ?? { setId }),
     ...textsOf(sent),

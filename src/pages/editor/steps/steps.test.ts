@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import type { Step } from '../../../rules/records.ts';
+import { gameRepeats, REPEATS, stepChipLabels } from './repeats.ts';
+import { kindOf } from './step-kinds.ts';
+import { copyRow, loadSteps, stepsIn } from './step-rows.ts';
+
+test('the steps of any rule open in their order, for the device that they run on', () => {
+  const say = { type: 'command', command: 'say' };
+  const wait = { type: 'wait', sec: 1 };
+  const opened = (device: string, steps?: (Step | null)[], commands: string[] = []) =>
+    stepsIn(loadSteps({ device, commands, ...(steps && { steps }) }));
+  expect(opened('minecraft', [], ['a', ''])).toEqual([
+    { type: 'command', command: 'a' },
+    { type: 'command', command: '' },
+  ]);
+  expect(opened('switchbot', [say, wait])).toEqual([
+    { ...say, target: 'switchbot' },
+    { ...wait, target: 'switchbot' },
+  ]);
+  expect(opened('default', [{ ...say, target: 'default' }, null, wait])).toEqual([say, wait]);
+  expect(loadSteps(null)).toEqual([]);
+
+  const [row] = loadSteps({ device: 'mix', steps: [say], commands: [] });
+  const copied = copyRow(row ? [row] : [], row?.key ?? 0);
+  expect(stepsIn(copied)).toEqual([say, say]);
+  expect(new Set(copied.map(({ key }) => key)).size).toBe(2);
+});
+
+test.each<[Step, string]>([
+  [{ type: 'command', command: 'say' }, 'Minecraft'],
+  [{ type: 'hologram' }, 'Minecraft'],
+  [{}, 'Minecraft'],
+  [{ type: 'wait', target: 'switchbot' }, '待機'],
+  [{ type: 'scene', target: 'switchbot' }, 'SwitchBot'],
+  [{ type: 'roblox' }, 'Roblox'],
+  [{ type: 'captcha', card: 'captcha-icon' }, 'アイコンCaptcha'],
+])('%o is a step of the kind %s', (step, name) => {
+  expect(kindOf(step).name(step)).toBe(name);
+});
+
+test('a game gets its amount at once, and with a pause one by one', () => {
+  const { read, most, withCount, withInterval } = gameRepeats(() => 50);
+  const five: Step = { type: 'game', amount: '5' };
+  expect([read(five), most(five)]).toEqual([{ count: 5, seconds: 0 }, 50]);
+  const slow = withInterval?.(five, 2) ?? {};
+  expect(slow).toEqual({ type: 'game', amount: 1, repeat: 5, stepIntervalMs: 2000 });
+  const many = withCount(slow, 700);
+  expect([read(many), most(many)]).toEqual([{ count: 700, seconds: 2 }, 10_000]);
+  expect(withInterval?.(many, 0)).toEqual({ type: 'game', amount: 50, stepIntervalMs: 0 });
+});
+
+test.each([
+  [{ repeat: 'abc' }, ['×1']],
+  [{ repeat: 10_000 }, ['×1万']],
+  [{ repeat: 2, stepIntervalMs: 90_000 }, ['×2 · 1.5分', '×2 · 2分']],
+  [{ stepIntervalMs: 3250 }, ['×1 · 3.25秒', '×1 · 3.3秒']],
+  [{ stepIntervalMs: '12345' }, ['×1 · 12.345秒', '×1 · 12秒']],
+])('the button over the repeats of %o says %o', (step, labels) => {
+  expect(stepChipLabels(REPEATS.read(step))).toEqual(labels);
+});
