@@ -1,5 +1,7 @@
 import type { Step } from '../../../rules/records.ts';
 import { command } from './kinds/command.tsx';
+import { game, webgame } from './kinds/games.ts';
+import { goal, multiplier, roulette, win } from './kinds/stream.ts';
 import { wait } from './kinds/wait.tsx';
 import type { StepKind } from './step-kind.ts';
 
@@ -19,7 +21,13 @@ export const STEP_KINDS = {
   wheel: { owns: ({ type }) => type === 'wheel', name: () => 'ルーレット' },
   gacha: { owns: ({ type }) => type === 'gacha', name: () => 'ガチャ' },
 
+  game,
+  webgame,
   wait,
+  goal,
+  win,
+  roulette,
+  multiplier,
   command,
 } satisfies Record<string, StepKind>;
 

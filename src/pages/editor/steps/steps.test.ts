@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Step } from '../../../rules/records.ts';
+import { newGameStep, withParam, withPick, withTime } from './kinds/games.ts';
 import { gameRepeats, REPEATS, stepChipLabels } from './repeats.ts';
 import { kindOf } from './step-kinds.ts';
 import { copyRow, loadSteps, stepsIn } from './step-rows.ts';
@@ -47,6 +48,16 @@ test('a game gets its amount at once, and with a pause one by one', () => {
   const many = withCount(slow, 700);
   expect([read(many), most(many)]).toEqual([{ count: 700, seconds: 2 }, 10_000]);
   expect(withInterval?.(many, 0)).toEqual({ type: 'game', amount: 50, stepIntervalMs: 0 });
+});
+
+test('what is set for a game step is gone, not empty, when it is taken back', () => {
+  const step = newGameStep({ id: 'g', name: 'G', kind: 'web', picks: [{ id: 'a', label: 'A' }] });
+  expect(step).toEqual({ type: 'webgame', target: 'webgame', game: 'g', pick: 'a', amount: 1 });
+  const fast = withParam(withParam(step, 'speed', 5), 'gold', 1);
+  expect(fast.params).toEqual({ speed: 5, gold: 1 });
+  expect(withParam(withParam(fast, 'gold', null), 'speed', null)).toEqual(step);
+  expect(withPick(withTime(fast, 9), 'b')).toEqual({ ...step, pick: 'b' });
+  expect(withTime(withTime(step, 9), null)).toEqual(step);
 });
 
 test.each([
