@@ -172,3 +172,14 @@ test.each<[string, Answer, string]>([
   await expect.poll(editor.title).toBe(FIRST);
   site.answer('/api/web/sets', null);
 });
+
+test('the page says when the program is gone, and goes on with the next one', async () => {
+  const editor = await openEditor();
+  await expect.poll(editor.setNames).toContain(FIRST);
+  await studio.practice.crashServer();
+  await expect.poll(editor.news).toContain('プログラムにつながりません');
+  await studio.practice.startServer();
+  await expect.poll(editor.news).toBe('');
+  changeElsewhere({ id: idOf(FIRST), name: '年越し耐久' });
+  await expect.poll(editor.setNames).toContain('年越し耐久');
+});

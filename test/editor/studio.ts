@@ -1,24 +1,36 @@
+import { once } from 'node:events';
 import type { Locator, Page } from 'playwright-core';
 import { earlierEvenings } from '../../practice/site/earlier-evenings.ts';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
-import { cleanUp, startTestServer, type TestServer } from '../server.ts';
+import { cleanUp, startTestServer } from '../server.ts';
 
 /** The program with the evenings of a streamer who has used it for a while. For `usePractice`. */
 export interface Studio {
   url: string;
-  server: TestServer;
   site: PracticeSite;
+  /** It ends at once, without a word. */
+  crashServer(): Promise<unknown>;
+  /** At the same place and with the same data. */
+  startServer(): Promise<unknown>;
   close(): Promise<void>;
 }
 
 export async function startStudio(): Promise<Studio> {
   const site = await startPracticeSite({ token: 'test-token' });
   earlierEvenings(site.data);
-  const server = await startTestServer({ env: { QVR_SITE_URL: site.url } });
+  const env = { QVR_SITE_URL: site.url };
+  let server = await startTestServer({ env });
+  const { url, port, userData } = server;
   return {
-    url: server.url,
-    server,
+    url,
     site,
+    crashServer() {
+      server.process.kill('SIGKILL');
+      return once(server.process, 'exit');
+    },
+    async startServer() {
+      server = await startTestServer({ env, port, userData });
+    },
     async close() {
       await cleanUp();
       await site.close();
