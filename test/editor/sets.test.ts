@@ -165,14 +165,17 @@ test('the last of several names stays, and one whose answer got lost arrives all
 test('edits that are under way when the program ends still get to the site', async () => {
   const other = await startTestServer({ env: { QVR_SITE_URL: site.url } });
   site.answer('/api/web/sets/2/rename', { lateMs: 300 });
-  const answers = ['4', '5'].map((name) =>
+  const rename = (name: string) =>
     fetch(`${other.url}/api/web/sets/2/rename`, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify({ name }),
-    }).catch(() => {}),
-  );
+    }).catch(() => {});
+  const answers = [rename('4')];
   await siteIsAsked('4');
+  answers.push(rename('5'));
+  // By the time that a later question is answered, this one has come in too.
+  await fetch(`${other.url}/api/web/active-set`);
   expect(await other.stop()).toBe(0);
   expect(site.data.rows('sets').map(({ name }) => name)).toContain('5');
   await Promise.all(answers);
