@@ -19,10 +19,12 @@ import { mountOverlayPages } from './site/overlay-pages.ts';
 import { mountPhone } from './site/phone.ts';
 import { mountPictures } from './site/pictures.ts';
 import { mountProfile } from './site/profile.ts';
+import { mountRecordings } from './site/recordings.ts';
 import { mountRules } from './site/rules.ts';
 import { mountSets } from './site/sets.ts';
 import { mountSignInPage } from './site/sign-in-page.ts';
 import { createStreamerData, mountPull, type StreamerData } from './site/streamer-data.ts';
+import { mountViewers } from './site/viewers.ts';
 
 export interface PracticeSite {
   url: string;
@@ -118,6 +120,8 @@ export async function startPracticeSite(options: {
   mountCategories(app);
   mountAccount(app);
   mountProfile(app, data);
+  mountViewers(app, data);
+  mountRecordings(app);
 
   // An echo would look like an empty list to the editor, and each save would seem to work.
   app.all('/api/web/{*rest}', ({ method, path }, response) => {

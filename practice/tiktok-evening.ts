@@ -25,10 +25,13 @@ const LIVE_MINUTES = 30;
 const BREAK_MS = 20_000;
 const RIVAL = '7000000000000000002';
 
-const VIEWERS = `
+/** Each with the emoji that is its picture. */
+export const VIEWERS = `
   🐱ゆうき 🌸はるか 🍙おにぎり侍 🐸ケロ助 🦊きつねうどん 🐼ぱんだ先生 🍓いちごみるく 🚲チャリ通の民 🐧ペン太 🎧深夜ラジオ
   🌙つきみ 🍜麺かため 🦖ガオー 🍀よつば 🧊かき氷 🐝はちみつ 🎣つりびと 🌻ひまわり 🥷しのび 🛸うちゅうじん 🧸くまごろう 🍮ぷりん
-  ☕カフェイン 🐢のんびりカメ`;
+  ☕カフェイン 🐢のんびりカメ`
+  .trim()
+  .split(/\s+/);
 
 export const COMMENTS = `
   こんばんは！ 初見です 草 wwwww がんばれー！ うしろ！うしろ！ ジャンプ その家かっこいい ダイヤ見つけた？ いまのは惜しい ナイス！
@@ -125,17 +128,15 @@ export function* evening(tiktok: PracticeTiktok, random = Math.random): Generato
 }
 
 function viewersOf(tiktok: PracticeTiktok): PracticeViewer[] {
-  return VIEWERS.trim()
-    .split(/\s+/)
-    .map((viewer, index) => {
-      const [emoji = ''] = viewer;
-      return {
-        id: String(7_100_000_000_000_000_001n + BigInt(index)),
-        handle: `viewer${index + 1}`,
-        nickname: viewer.slice(emoji.length),
-        picture: viewerPicture(emoji, tiktok),
-        follows: index % 3 === 0,
-        gifterLevel: index % 4 === 0 ? index + 1 : 0,
-      };
-    });
+  return VIEWERS.map((viewer, index) => {
+    const [emoji = ''] = viewer;
+    return {
+      id: String(7_100_000_000_000_000_001n + BigInt(index)),
+      handle: `viewer${index + 1}`,
+      nickname: viewer.slice(emoji.length),
+      picture: viewerPicture(emoji, tiktok),
+      follows: index % 3 === 0,
+      gifterLevel: index % 4 === 0 ? index + 1 : 0,
+    };
+  });
 }

@@ -1,4 +1,5 @@
 import type { Express, Response } from 'express';
+import { createDice } from '../dice.ts';
 
 /** Pictures of games: a landscape for each name. A browser asks for them without the token. */
 export function mountCovers(app: Express): void {
@@ -13,12 +14,8 @@ export function sendCover(response: Response, name: string, width: number, heigh
 }
 
 function drawCover(name: string, width: number, height: number): string {
-  let seed = [...name].reduce((sum, letter) => (sum * 31 + (letter.codePointAt(0) ?? 0)) % 233_280, 7);
-  const random = () => {
-    seed = (seed * 9301 + 49_297) % 233_280;
-    return seed / 233_280;
-  };
-  const hue = (seed * 137) % 360;
+  const random = createDice(name);
+  const hue = Math.floor(random() * 360);
   const hills = [0.45, 0.62, 0.8].map((top, index) => {
     const points = Array.from({ length: 9 }, (_, step) => {
       const y = (top + (random() - 0.5) * 0.22) * height;

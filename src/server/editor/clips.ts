@@ -1,0 +1,77 @@
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { Express, Request, Response } from 'express';
+import { errorText } from '../lib/guard.ts';
+import type { Services } from '../services.ts';
+
+/** Until the answer begins. A video then takes as long as somebody watches it. */
+const LIMIT_MS = 60_000;
+
+const KEPT = [
+  'content-type',
+  'content-length',
+  'content-range',
+  'accept-ranges',
+  'content-disposition',
+  'cache-control',
+  'location',
+];
+
+/**
+ * The recordings of broadcasts, and the member site's page that makes clips of them. That page runs in a frame of the
+ * editor, and its requests come here too. So all answers go through as they are, refusals and redirects too.
+ */
+export function mountClips(app: Express, services: Pick<Services, 'config' | 'gate' | 'log'>): void {
+  const { config, log } = services;
+  const pass = (request: Request, response: Response) => passOn(request, response, config, log);
+  app.get(['/api/web/clips/recordings', '/api/web/clip{/*rest}'], services.gate.requireAuth, pass);
+  app.post('/api/web/clip{/*rest}', services.gate.requireAuth, pass);
+}
+
+async function passOn(
+  request: Request,
+  response: Response,
+  { AUTH_TOKEN, MEMBER_SITE_URL }: Services['config'],
+  log: Services['log'],
+): Promise<void> {
+  const { method, path, body } = request;
+  // Two dots would lead to any address of the site, with the streamer's token.
+  if (/(?:\.|%2e){2}/i.test(path)) {
+    response.status(404).end();
+    return;
+  }
+  const { pathname, search } = new URL(request.originalUrl, 'http://localhost');
+  const fetching = new AbortController();
+  const limit = setTimeout(() => fetching.abort(), LIMIT_MS);
+  response.once('close', () => fetching.abort());
+  const { range } = request.headers;
+  try {
+    const answer = await fetch(MEMBER_SITE_URL + pathname + search, {
+      method,
+      headers: {
+        authorization: `Bearer ${AUTH_TOKEN}`,
+        // Packed, it would have another length than it says.
+        'accept-encoding': 'identity',
+        ...(range && { range }),
+        ...(method === 'POST' && { 'content-type': 'application/json' }),
+      },
+      ...(method === 'POST' && { body: JSON.stringify(body ?? {}) }),
+      redirect: 'manual',
+      signal: fetching.signal,
+    });
+    clearTimeout(limit);
+    response.status(answer.status);
+    if (answer.headers.get('content-type')?.startsWith('application/json')) response.set('cache-control', 'no-store');
+    for (const name of KEPT) {
+      const value = answer.headers.get(name);
+      if (value !== null) response.set(name, value);
+    }
+    // What breaks off ends the connection, so that the browser keeps no half of a file.
+    await pipeline(answer.body ? Readable.fromWeb(answer.body) : [], response);
+  } catch (error) {
+    clearTimeout(limit);
+    if (response.headersSent || response.destroyed) return;
+    if (method !== 'GET') log.warn('web-relay', `${method} ${path}: ${errorText(error)}`);
+    response.status(502).json({ error: 'failed' });
+  }
+}
