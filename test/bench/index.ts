@@ -2,6 +2,7 @@
  * `npm run bench`: what matters on stage, each figure beside the bare cost of the same work, on the same machine in
  * the same run. A topic is a file beside this one; it joins by its line in `topics`.
  */
+import { measureEditor } from './editor.ts';
 import type { Figure } from './figure.ts';
 import { measureGiftList } from './gift-list.ts';
 import { measureGifts, measureSiteLine } from './gifts.ts';
@@ -22,6 +23,7 @@ const topics: (() => Promise<Figure[]>)[] = [
   measureTiktok,
   measureGiftList,
   measureWindow,
+  measureEditor,
 ];
 
 for (const measure of topics) {

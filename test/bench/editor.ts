@@ -1,0 +1,72 @@
+import { chromium, type Page } from 'playwright-core';
+import { findBrowser } from '../../src/common/browser.ts';
+import { startStudio } from '../editor/studio.ts';
+import { type Figure, inTurn } from './figure.ts';
+
+/** What feels like at once. */
+const AT_ONCE_MS = 100;
+
+/** In the page: from the next press until another title is painted. */
+const TITLE_CHANGES = `new Promise((done) => {
+  const title = () => document.querySelector('h1')?.textContent;
+  const former = title();
+  let pressed = 0;
+  addEventListener('pointerdown', ({ timeStamp }) => { pressed = timeStamp; }, { capture: true, once: true });
+  const look = () => requestAnimationFrame(() => {
+    if (title() === former) return look();
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => done(performance.now() - pressed);
+    port2.postMessage(0);
+  });
+  look();
+})`;
+
+/** A press on a set until it is open, beside a page that has both views at hand and asks nobody. */
+export async function measureEditor(): Promise<Figure[]> {
+  const studio = await startStudio();
+  const executablePath = findBrowser();
+  const browser = await chromium.launch({ ...(executablePath && { executablePath }) });
+  const newPage = async () => (await browser.newContext({ viewport: { width: 1280, height: 800 } })).newPage();
+
+  async function press(page: Page, selector: string): Promise<number> {
+    const took = page.evaluate<number>(TITLE_CHANGES);
+    await page.locator(selector).first().click();
+    return took;
+  }
+  const open = (page: Page) => press(page, 'article img');
+  const goBack = (page: Page) => press(page, 'main header button');
+
+  try {
+    const ours = await newPage();
+    await ours.goto(studio.url);
+    await ours.locator('article').first().waitFor();
+    const withoutScripts = async () => (await ours.content()).replace(/<script[\s\S]*?<\/script>/g, '');
+    const list = await withoutScripts();
+    await open(ours);
+    const set = await withoutScripts();
+    await goBack(ours);
+
+    const bare = await newPage();
+    await bare.route(studio.url, (route) => route.fulfill({ contentType: 'text/html', body: list }));
+    await bare.goto(studio.url);
+    await bare.evaluate(`((views) => {
+      const bodies = views.map((view) => new DOMParser().parseFromString(view, 'text/html').body.innerHTML);
+      addEventListener('click', () => { document.body.innerHTML = bodies[0]; bodies.reverse(); });
+    })(${JSON.stringify([set, list])})`);
+
+    const openOnce = async (page: Page) => {
+      const took = await open(page);
+      await goBack(page);
+      return took;
+    };
+    const costs = await inTurn(
+      15,
+      () => openOnce(ours),
+      () => openOnce(bare),
+    );
+    return [{ name: 'Press on a set to the open set', unit: 'ms', ...costs, aim: Math.floor(AT_ONCE_MS / costs.bare) }];
+  } finally {
+    await browser.close();
+    await studio.close();
+  }
+}
