@@ -177,7 +177,10 @@ test('edits that are under way when the program ends still get to the site', asy
   // By the time that a later question is answered, this one has come in too.
   await fetch(`${other.url}/api/web/active-set`);
   expect(await other.stop()).toBe(0);
-  expect(site.data.rows('sets').map(({ name }) => name)).toContain('5');
+  // They may have come in either order.
+  const asked = site.requests.filter(({ path }) => path === '/api/web/sets/2/rename').slice(-2);
+  expect(asked.map(({ body }) => body)).toEqual(expect.arrayContaining([{ name: '4' }, { name: '5' }]));
+  expect(site.data.rows('sets')).toContainEqual(expect.objectContaining(asked.at(-1)?.body));
   await Promise.all(answers);
   site.answer('/api/web/sets/2/rename', null);
 });

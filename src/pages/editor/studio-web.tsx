@@ -13,19 +13,34 @@ import { leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, startSets } from './sets/index.ts';
 import { LinkButton } from './ui/index.ts';
 
-function start() {
-  startSets();
-  startAccount();
-  startLive();
+/** In this order. One that fails costs what it brings, and not the page. */
+const steps = {
+  startSets,
+  startAccount,
+  startLive,
+  showLastPlace,
+  keepScrollPlaces,
+  runForPhone,
+  startUndoKeys,
+  saveOnLeaving: () => addEventListener('pagehide', leaveSaves),
+  showPage,
+  tellTimeZone,
+};
+
+/** Where the streamer was when the program ended. */
+function showLastPlace() {
   setTopTab(lastTopTab());
   if (topTab.value?.name === 'game') void reopenSet();
-  keepScrollPlaces();
-  // The phone's run button: the rule runs as if this page's own were pressed.
+}
+
+/** The phone's run button: the rule runs as if this page's own were pressed. */
+function runForPhone() {
   onServerEvent('remoteExec', ({ actionId }: { actionId: number }) =>
     sendCommand('manualExecute', { username: boot.__WE_USERNAME, actionId }),
   );
-  startUndoKeys();
-  addEventListener('pagehide', leaveSaves);
+}
+
+function showPage() {
   render(
     <Frame news={<BandOnTop />}>
       <ConnectControl />
@@ -36,7 +51,6 @@ function start() {
     </Frame>,
     document.body,
   );
-  void tellTimeZone();
 }
 
 /** The member site counts the streamer's days by it. */
@@ -47,4 +61,10 @@ async function tellTimeZone() {
   if (!ok) console.warn(`[studio] 地域を送れませんでした（サイトの時刻で数えます）: ${status || '応答なし'}`);
 }
 
-start();
+for (const [name, step] of Object.entries(steps)) {
+  try {
+    step();
+  } catch (error) {
+    console.warn(`[studio] ${name}`, error);
+  }
+}

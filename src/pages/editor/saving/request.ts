@@ -89,6 +89,6 @@ function isFields(value: unknown): value is Fields {
 }
 
 /** What the streamer reads of a failure: the answer's own words, or `text`, which says what didn't happen. */
-export function failureText({ status, message }: Failure, text: string): string {
+export function failureText({ status, message }: Pick<Answer, 'status' | 'message'>, text: string): string {
   return message || (status ? text : `${text}（通信エラー）`);
 }

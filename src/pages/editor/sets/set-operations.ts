@@ -54,9 +54,9 @@ export async function createEmptySet(): Promise<void> {
     body: { name: '新しいセット' },
     limitMs: LONG_LIMIT_MS,
   });
-  const { set } = answer.data as { set?: WebSet };
-  if (!answer.ok || !set) {
-    tellFailure({ ...answer, ok: false }, 'セットを作成できませんでした');
+  const set = answer.ok && answer.data.set;
+  if (!set) {
+    pcToast(failureText(answer, 'セットを作成できませんでした'));
     return;
   }
   // The answer can take its time. Whoever works elsewhere by now is not taken away from there.

@@ -32,6 +32,7 @@ function SetHeader() {
   const [typed, setTyped] = useState<string | null>(null);
   const [isSaving, setSaving] = useState(false);
   const save = async () => {
+    if (isSaving) return;
     setSaving(true);
     await saveRenameEdit(id, typed ?? '');
     setSaving(false);
