@@ -81,12 +81,14 @@ export function mountGiftCatalogues(app: Express): void {
     response.json({ platform, gifts: platform === 'kick' ? gifts : [] });
   });
 
-  app.get('/api/gifts/mine', (_request, response) => {
-    response.json({ gifts: [{ id: 900_001, name: 'わたしの花束', coins: 30, img: picturePath('💐') }] });
+  app.get('/api/gifts/mine', (request, response) => {
+    const img = new URL(picturePath('💐'), siteUrl(request));
+    response.json({ gifts: [{ id: 900_001, name: 'わたしの花束', coins: 30, img }] });
   });
-  app.get('/api/gifts/lookup', ({ query: { ids } }, response) => {
-    const ended = { id: 5327, name: 'Old Balloon', coins: 100, img: picturePath('🎈') };
-    response.json({ gifts: String(ids).split(',').includes('5327') ? [ended] : [] });
+  app.get('/api/gifts/lookup', (request, response) => {
+    const img = new URL(picturePath('🎈'), siteUrl(request));
+    const ended = { id: 5327, name: 'Old Balloon', coins: 100, img };
+    response.json({ gifts: String(request.query.ids).split(',').includes('5327') ? [ended] : [] });
   });
 
   app.get('/api/youtube/catalog', (_request, response) => {

@@ -8,7 +8,7 @@ import { type Answer, ask, askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { retiredSwapCandidate } from './gift-choice.ts';
 import { giftRegion } from './gift-region.ts';
-import { idsOf, NO_GIFTS, withList } from './known-gifts.ts';
+import { idsOf, NO_GIFTS, withIds, withList, withNames } from './known-gifts.ts';
 
 /** The gifts of one platform, as they are offered. */
 export interface GiftList {
@@ -49,15 +49,44 @@ export const { value: giftList, state: giftListState } = list;
 /** Makes it the list of the platform and region that are chosen. True when it is there. */
 export async function loadGifts(): Promise<boolean> {
   const address = addressOf(giftTab.peek(), giftRegion.peek());
-  if (list.owner.peek() === address && giftListState.peek().is === 'there') return true;
-  return list.read(address);
+  return isThere(address) || readNow(address);
 }
 
 /** The streamer's own press: the list of all TikTok gifts is fetched anew, and not only asked for here. */
 export async function refreshGifts(): Promise<boolean> {
-  const isTiktok = giftTab.peek() === 'tiktok';
-  const { ok } = isTiktok ? await ask('POST', '/api/catalog/refresh', { body: { force: true } }) : { ok: true };
-  return (await list.read(addressOf(giftTab.peek(), giftRegion.peek()))) && ok;
+  const { ok } =
+    giftTab.peek() === 'tiktok' ? await ask('POST', '/api/catalog/refresh', { body: { force: true } }) : { ok: true };
+  return (await readNow(addressOf(giftTab.peek(), giftRegion.peek()))) && ok;
+}
+
+async function readNow(address: string): Promise<boolean> {
+  const isRead = await list.read(address);
+  if (isRead && isTiktok(address)) ownGifts = addOwn(address);
+  return isRead;
+}
+
+let ownGifts: Promise<void> | null = null;
+
+/** For whoever takes a gift that isn't known for one that has ended. */
+export async function ownGiftsRead(): Promise<void> {
+  await ownGifts;
+}
+
+/** Only the member site knows the streamer's own gifts, and it may take its time: the window opens without them. */
+async function addOwn(address: string) {
+  const mine = await askFor('/api/gifts/mine', giftsIn);
+  if (!mine.ok) return;
+  knownGifts.value = withIds(withNames(knownGifts.peek(), mine.data), mine.data);
+  const { value } = giftList;
+  if (value && isThere(address)) list.set({ ...value, gifts: withOwn(value.gifts, mine.data) });
+}
+
+function isThere(address: string): boolean {
+  return list.owner.peek() === address && giftListState.peek().is === 'there';
+}
+
+function isTiktok(address: string): boolean {
+  return !address.includes('platform=');
 }
 
 /** What a rule could answer in place of a gift that TikTok has ended. */
@@ -74,18 +103,14 @@ function addressOf(tab: GiftTab, region: string): string {
 }
 
 async function readList(address: string): Promise<Answer<GiftList>> {
-  const isTiktok = !address.includes('platform=');
-  const [answer, mine] = await Promise.all([
-    askFor(address, (data: Fields) => data),
-    isTiktok ? askFor('/api/gifts/mine', giftsIn) : null,
-  ]);
+  const answer = await askFor(address, (data: Fields) => data);
   if (!answer.ok) {
     const { error } = answer.data;
     // Here it is a sentence for the streamer: the platform's list can't be had.
     return answer.status === 200 && typeof error === 'string' ? { ...answer, message: error } : answer;
   }
   const { updatedAt, regionCounts } = answer.data;
-  const gifts = withMine(giftsIn(answer.data), mine?.ok ? mine.data : []);
+  const gifts = giftsIn(answer.data);
   knownGifts.value = withList(knownGifts.peek(), gifts);
   return {
     ...answer,
@@ -105,7 +130,7 @@ export function giftsIn({ gifts }: Fields): readonly PickerGift[] {
 }
 
 /** With the streamer's own gifts, which are on nobody else's list. */
-export function withMine(gifts: readonly PickerGift[], mine: readonly PickerGift[]): readonly PickerGift[] {
+function withOwn(gifts: readonly PickerGift[], mine: readonly PickerGift[]): readonly PickerGift[] {
   const known = new Set(gifts.flatMap(idsOf));
   const added = mine.filter(({ id }) => {
     const key = textOf(id ?? '');

@@ -1,7 +1,6 @@
-import type { PickerGift } from '../../../rules/editor-records.ts';
 import { textOf } from '../../../rules/text.ts';
 import { askFor } from '../saving/request.ts';
-import { type GiftTab, giftsIn, giftTabs, knownGifts } from './gift-list.ts';
+import { type GiftTab, giftsIn, giftTabs, knownGifts, ownGiftsRead } from './gift-list.ts';
 import { giftRegion } from './gift-region.ts';
 import { findGift, type GiftRef, withIds, withNames } from './known-gifts.ts';
 
@@ -13,6 +12,7 @@ const askedIds = new Set<string>();
 
 /** Looks elsewhere for the gifts that the list at hand lacks: other platforms', and those that TikTok has ended. */
 export async function fillOtherGiftNames(wanted: readonly GiftRef[]): Promise<void> {
+  await ownGiftsRead();
   const missing = wanted.filter((gift) => gift.giftName && !findGift(knownGifts.peek(), gift));
   if (missing.length === 0) return;
   const platforms = giftTabs().flatMap(({ name }) => (name === 'tiktok' ? [] : name));
@@ -37,5 +37,5 @@ async function lookupRetiredGifts(wanted: readonly GiftRef[]): Promise<void> {
   for (const id of unasked) askedIds.add(id);
   const query = new URLSearchParams({ ids: unasked.slice(0, MOST_IDS).join(), region: giftRegion.peek() });
   const answer = await askFor(`/api/gifts/lookup?${query}`, giftsIn);
-  if (answer.ok) knownGifts.value = withIds(knownGifts.peek(), answer.data as readonly PickerGift[]);
+  if (answer.ok) knownGifts.value = withIds(knownGifts.peek(), answer.data);
 }
