@@ -19,6 +19,9 @@ const html = (lang: string, dir: string) => `<!doctype html>
 <body></body>
 </html>`;
 
+const FRAME = `<h1 style="color: #fff; font: 120px sans-serif">ギフト一覧</h1>
+<script>onmessage = ({ data }) => { document.querySelector('h1').textContent = data.theme; };</script>`;
+
 export interface PagesPractice {
   url: string;
   close(): void;
@@ -28,8 +31,8 @@ export async function startPagesPractice(port = 0): Promise<PagesPractice> {
   const app = express();
   app.get('/', (_req, res) => res.send(html('ja', 'ltr')));
   app.get('/rtl', (_req, res) => res.send(html('ar', 'rtl')));
-  // Transparent, as an overlay is.
-  app.get('/frame', (_req, res) => res.send('<h1 style="color: #fff; font: 120px sans-serif">ギフト一覧</h1>'));
+  // Transparent, as an overlay is. It shows what it is told.
+  app.get('/frame', (_req, res) => res.send(FRAME));
   app.get('/editor/:file', async ({ params: { file } }, res, next) => {
     const built = (await bundleModules(SOURCES)).get(`editor/${file}`);
     if (built) res.type(file).send(Buffer.from(built));

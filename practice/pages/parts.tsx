@@ -1,5 +1,5 @@
 /** What stands on this page, and in which groups, is for the eye; the windows below it are for the hand. */
-import { signal } from '@preact/signals';
+import { computed, signal } from '@preact/signals';
 import { type ComponentChildren, render } from 'preact';
 import {
   appAlert,
@@ -74,6 +74,7 @@ const values = signal({
   rules: ['ゾンビを3体よぶ', 'おなかと体力を回復', 'ニワトリの雨', '氷づけ'],
 });
 type Values = typeof values.value;
+const themeNews = computed(() => [{ theme: values.value.theme }]);
 
 /** What a part does that changes one of them. */
 const set =
@@ -321,7 +322,7 @@ function Panels() {
 }
 
 function Lists() {
-  const { rules, theme } = values.value;
+  const { slot, rules, theme } = values.value;
   return (
     <Group title="並び">
       <DragList items={rules} keyOf={(rule) => rule} onMove={set('rules')}>
@@ -342,7 +343,7 @@ function Lists() {
           onPress: () => set('theme')(name),
         }))}
       />
-      <FrameBox title="ギフト一覧" src="/frame" width={1920} height={258} />
+      <FrameBox title="ギフト一覧" src={`/frame?${slot}`} width={1920} height={258} news={themeNews.value} />
     </Group>
   );
 }

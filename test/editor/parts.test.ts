@@ -212,6 +212,29 @@ test('rows are put in order with the pointer and with the keyboard', async () =>
   await expect.poll(names).toEqual(['ゾン', 'おな', '氷づ', 'ニワ']);
 });
 
+test('a framed page stays until the next one is there, and both are told what they show', async () => {
+  const page = await pages.open('/', { height: 2000 });
+  const frames = page.locator('.frame-box iframe');
+  const shown = () =>
+    frames.evaluateAll((all) => all.map((one) => (one.matches('.frame-coming') ? 'coming' : 'shown')));
+  const told = () => frames.last().contentFrame().locator('h1').textContent();
+  await expect.poll(told).toBe('お正月');
+  expect(await shown()).toEqual(['shown']);
+
+  let answer = () => {};
+  await page.route('**/frame?*', (route) => {
+    answer = () => route.continue();
+  });
+  await button(page, 'ボス戦 3').click();
+  await expect.poll(shown).toEqual(['shown', 'coming']);
+  await page.locator('.menu-field').first().click();
+  await page.getByRole('menuitemradio', { name: 'ネオン' }).click();
+  await expect.poll(() => frames.first().contentFrame().locator('h1').textContent()).toBe('ネオン');
+  answer();
+  await expect.poll(shown).toEqual(['shown']);
+  expect(await told()).toBe('ネオン');
+});
+
 async function press(page: Page, ...keys: string[]) {
   for (const key of keys) await page.keyboard.press(key);
 }

@@ -5,9 +5,11 @@ import { Frame } from './frame/frame.tsx';
 import { LiveMonitor } from './frame/live-monitor.tsx';
 import { keepScrollPlaces } from './frame/scroll-places.ts';
 import { onServerEvent, sendCommand } from './frame/server-events.ts';
+import { startStreamAddress } from './frame/stream-address.tsx';
 import { lastTopTab, setTopTab, topTab } from './frame/tabs.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
+import { startLooks } from './looks/index.ts';
 import { ask } from './saving/request.ts';
 import { leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, startSets } from './sets/index.ts';
@@ -16,12 +18,14 @@ import { LinkButton } from './ui/index.ts';
 /** In this order. One that fails costs what it brings, and not the page. */
 const steps = {
   startSets,
+  startLooks,
   startAccount,
   startLive,
   showLastPlace,
   keepScrollPlaces,
   runForPhone,
   startUndoKeys,
+  startStreamAddress,
   saveOnLeaving: () => addEventListener('pagehide', leaveSaves),
   showPage,
   tellTimeZone,

@@ -18,6 +18,20 @@ export function rankLookOf(record: AccountRankings, metric: RankingMetric): Part
   return Object.fromEntries(fields.filter(([, value]) => value !== undefined));
 }
 
+/**
+ * What to store when `fields` of one ranking change. From then on it has a look of its own, so what it had from the gift
+ * ranking goes along.
+ */
+export function changeOfRankLook(
+  record: AccountRankings,
+  metric: RankingMetric,
+  fields: Partial<RankingSettings>,
+): AccountRankings {
+  const look = Object.entries(storedRankLook(rankLookOf(record, metric), metric));
+  const borrowed = look.filter(([key]) => record[key] === undefined);
+  return { ...Object.fromEntries(borrowed), ...storedRankLook(fields, metric) };
+}
+
 /** Settings of one ranking under the names that the record has for them. */
 export function storedRankLook(look: Partial<RankingSettings>, metric: RankingMetric): AccountRankings {
   return Object.fromEntries(Object.entries(look).map(([key, value]) => [storedKey(key, metric), value]));

@@ -39,6 +39,13 @@ export const LONG_LIMIT_MS = 90_000;
 const MOST_OUTLIVING = 64 * 1024;
 let outliving = 0;
 
+const writeListeners: ((path: string) => void)[] = [];
+
+/** Hears of everything that this page has changed on the server. */
+export function onWrite(listener: (path: string) => void): void {
+  writeListeners.push(listener);
+}
+
 /**
  * A success is a 2xx answer in JSON that names no `error`. Never throws. An answer may come late: it is for the window,
  * the item and the set that it was asked for, and the caller looks whether they are still there.
@@ -66,7 +73,10 @@ export async function ask<Data = Fields>(
     // Signed out, perhaps in another window: the same address now shows how to sign in.
     if (status === 401 && isPage) location.reload();
     const data = await response.json().catch(() => null);
-    if (ok && isFields(data) && !data.error) return { ok, status, data: data as Data, message: '' };
+    if (ok && isFields(data) && !data.error) {
+      if (method !== 'GET') for (const listener of writeListeners) queueMicrotask(() => listener(path));
+      return { ok, status, data: data as Data, message: '' };
+    }
     const fields = isFields(data) ? data : {};
     return { ok: false, status, data: fields, message: typeof fields.message === 'string' ? fields.message : '' };
   } catch {
@@ -84,11 +94,18 @@ export async function askFor<Data, Part>(path: string, partOf: (data: Data) => P
   return { ...answer, message: answer.message || reason };
 }
 
+/** Routes for looks answer with the whole record, under `settings`. Without it nothing was read or saved. */
+export function settingsIn<T extends object>(answer: Answer<{ settings?: T }>): Answer<T> {
+  if (!answer.ok) return answer;
+  const { settings } = answer.data;
+  return isFields(settings) ? { ...answer, data: settings } : { ...answer, ok: false, data: {} };
+}
+
 function isFields(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null;
 }
 
 /** What the streamer reads of a failure: the answer's own words, or `text`, which says what didn't happen. */
-export function failureText({ status, message }: Pick<Answer, 'status' | 'message'>, text: string): string {
+export function failureText({ status, message }: Pick<Answer<unknown>, 'status' | 'message'>, text: string): string {
   return message || (status ? text : `${text}（通信エラー）`);
 }

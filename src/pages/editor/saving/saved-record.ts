@@ -88,7 +88,9 @@ export function createSavedRecord<T extends object>({ read, save, pauseMs }: Opt
   function take(stored: T) {
     const shown = value.peek();
     const kept = shown && Object.fromEntries([...unsaved].map((name) => [name, shown[name]]));
-    value.value = { ...stored, ...kept };
+    const news = { ...stored, ...kept };
+    // What says the same as before is no news to whoever draws it.
+    if (JSON.stringify(news) !== JSON.stringify(shown)) value.value = news;
   }
 
   function show(fields: Partial<T>): number {

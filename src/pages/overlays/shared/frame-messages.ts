@@ -8,6 +8,8 @@ export type FrameMessage =
   | 'plumivo-overlay-refresh'
   /** `gm`: the running gift multiplier or null. */
   | 'qvr-preview-multiplier'
+  /** `metrics`: the live's numbers as the server has just pushed them, for a smart bar. */
+  | 'plumivo-overlay-numbers'
   /** `payload`: what the server has just pushed, for a ranking. */
   | 'plumivo-overlay-rank';
 

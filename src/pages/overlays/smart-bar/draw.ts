@@ -1,3 +1,4 @@
+import type { MetricsSnapshot } from '../../../rules/overlay/overlay-payload.ts';
 import { numberOr } from '../../../rules/values.ts';
 import { element, type SmartBarData, type SmartbarCore } from '../shared/page-faces.ts';
 import { applyDesign } from './look.ts';
@@ -40,6 +41,10 @@ export function clearDisplay(): void {
 export function showLiveSettings(settings: Settings): void {
   liveSettings = settings;
   render(lastData ?? { settings });
+}
+
+export function showNumbers(metrics: MetricsSnapshot): void {
+  render({ ...lastData, metrics });
 }
 
 /** Counts the live's seconds for as long as the page is open. */

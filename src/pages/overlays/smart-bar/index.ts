@@ -1,9 +1,10 @@
+import type { MetricsSnapshot } from '../../../rules/overlay/overlay-payload.ts';
 import { isRecord } from '../../../rules/values.ts';
 import { dataAddress } from '../shared/address.ts';
 import { onFrameMessage } from '../shared/frame-messages.ts';
 import type { SmartbarCore } from '../shared/page-faces.ts';
 import { ask } from '../shared/poll.ts';
-import { clearDisplay, render, showLiveSettings, tickUptime } from './draw.ts';
+import { clearDisplay, render, showLiveSettings, showNumbers, tickUptime } from './draw.ts';
 import { applyBarScale } from './look.ts';
 import { addProgressStyle } from './progress-style.ts';
 
@@ -21,6 +22,9 @@ export function startSmartBar({ polls }: { polls: boolean }): SmartbarCore {
   onFrameMessage({
     'plumivo-overlay-settings'({ settings }) {
       if (isRecord(settings)) showLiveSettings(settings);
+    },
+    'plumivo-overlay-numbers'({ metrics }) {
+      if (isRecord(metrics)) showNumbers(metrics as MetricsSnapshot);
     },
   });
   if (polls) {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
+import { pcToast } from '../floating/toast.tsx';
 import { Button, IconButton } from '../parts/button.tsx';
 
 const SAID_MS = 1200;
@@ -22,10 +23,12 @@ interface CopyFieldProps {
   button?: string;
   /** Only the button is seen, and the field when copying fails. */
   folded?: boolean;
+  /** For a text that is yet to come: what stands in its place, and what a press on the button says. */
+  missing?: { placeholder: string; reason: string };
 }
 
 /** A text to take elsewhere. When it can't be copied it is selected, ready for Ctrl+C. */
-export function CopyField({ value, label, button, folded = false }: CopyFieldProps) {
+export function CopyField({ value, label, button, folded = false, missing }: CopyFieldProps) {
   const field = useRef<HTMLInputElement>(null);
   const [result, setResult] = useState<'none' | 'copied' | 'refused'>('none');
   useEffect(() => {
@@ -36,6 +39,7 @@ export function CopyField({ value, label, button, folded = false }: CopyFieldPro
   }, [result]);
 
   const copy = async () => {
+    if (!value && missing) return pcToast(missing.reason);
     setResult('none');
     setResult((await copyText(value)) ? 'copied' : 'refused');
   };
@@ -49,6 +53,7 @@ export function CopyField({ value, label, button, folded = false }: CopyFieldPro
             readOnly
             aria-label={label}
             value={value}
+            placeholder={missing?.placeholder}
             onFocus={(event) => event.currentTarget.select()}
           />
           {!button && !isCopied && <IconButton icon="copy" label="コピー" onPress={copy} />}

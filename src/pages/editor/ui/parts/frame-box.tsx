@@ -1,24 +1,103 @@
-import type { RefObject } from 'preact';
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 
 interface FrameBoxProps {
   /** What it shows. */
   title: string;
-  /** A new address loads the page anew: what changes often reaches it by message. */
+  /** A new address loads the page anew, behind the one that is on show. What changes often is `news` in place of it. */
   src: string;
   /** What the page takes itself to have, in pixels. It is shown as wide as the box is. */
   width: number;
   height: number;
-  frame?: RefObject<HTMLIFrameElement | null> | null;
+  /** What the page is told as soon as it is there, and each of them again when it changes. */
+  news?: readonly (object | null)[];
+  /** What the page on show tells. One that comes anew is heard once it is on show. */
+  onMessage?(message: FrameMessage): unknown;
 }
 
+type FrameMessage = Readonly<Record<string, unknown>>;
+
+/** A page that takes longer is shown as far as it is. */
+const LOAD_LIMIT_MS = 8000;
+
 /** A page as the streaming software shows it, above a ground that shows what is transparent. */
-export function FrameBox({ title, src, width, height, frame = null }: FrameBoxProps) {
+export function FrameBox({ title, src, width, height, news = [], onMessage }: FrameBoxProps) {
+  const [shown, setShown] = useState('');
+  const pages = shown && shown !== src ? [shown, src] : [src];
   return (
     <div
       class="frame-box"
       style={{ '--width': `${width}px`, '--height': `${height}px`, aspectRatio: `${width} / ${height}` }}
     >
-      <iframe ref={frame} title={title} src={src} tabIndex={-1} />
+      {pages.map((address) => (
+        <Page
+          key={address}
+          title={title}
+          src={address}
+          news={news}
+          isShown={address === shown}
+          onMessage={onMessage}
+          onThere={setShown}
+        />
+      ))}
+      {shown !== src && (
+        <p class="frame-loading" role="status">
+          <span class="ring" />
+          読み込み中
+        </p>
+      )}
     </div>
+  );
+}
+
+interface PageProps extends Required<Pick<FrameBoxProps, 'title' | 'src' | 'news'>> {
+  isShown: boolean;
+  onMessage: FrameBoxProps['onMessage'];
+  onThere(src: string): void;
+}
+
+function Page({ title, src, news, isShown, onMessage, onThere }: PageProps) {
+  const frame = useRef<HTMLIFrameElement>(null);
+  const [isLoaded, setLoaded] = useState(false);
+  const told = useRef<PageProps['news']>([]);
+  /** The newest of each type, while nobody hears them. */
+  const kept = useRef(new Map<unknown, FrameMessage>());
+
+  useLayoutEffect(() => {
+    if (!isLoaded) return;
+    news.forEach((item, index) => {
+      if (item && item !== told.current[index]) frame.current?.contentWindow?.postMessage(item, location.origin);
+    });
+    told.current = news;
+  });
+
+  useEffect(() => {
+    if (isShown) {
+      for (const message of kept.current.values()) onMessage?.(message);
+      kept.current.clear();
+    }
+    const hear = ({ source, origin, data }: MessageEvent) => {
+      if (source !== frame.current?.contentWindow || origin !== location.origin || typeof data !== 'object') return;
+      if (isShown) onMessage?.(data);
+      else kept.current.set(data.type, data);
+    };
+    addEventListener('message', hear);
+    return () => removeEventListener('message', hear);
+  }, [isShown, onMessage]);
+
+  useEffect(() => {
+    if (isLoaded) return onThere(src);
+    const timer = setTimeout(() => setLoaded(true), LOAD_LIMIT_MS);
+    return () => clearTimeout(timer);
+  }, [isLoaded, src, onThere]);
+
+  return (
+    <iframe
+      ref={frame}
+      title={title}
+      src={src}
+      class={isShown ? undefined : 'frame-coming'}
+      tabIndex={-1}
+      onLoad={() => setLoaded(true)}
+    />
   );
 }

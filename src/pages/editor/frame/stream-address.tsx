@@ -1,0 +1,41 @@
+import { signal } from '@preact/signals';
+import { ask } from '../saving/request.ts';
+import { CopyField } from '../ui/index.ts';
+
+/** Where the streaming software finds the overlays, on whatever computer it runs: at the member site. */
+const viewUrl = signal('');
+
+const LOOK_MS = 5_000;
+const LOOK_AGAIN_MS = 60_000;
+
+/** `query` says which overlay: "?view=smart-bar". Empty until the program has its line to the site. */
+export function streamAddress(query = ''): string {
+  return viewUrl.value && viewUrl.value + query;
+}
+
+export async function startStreamAddress(): Promise<void> {
+  const { ok, data } = await ask<{ viewUrl?: string | null }>('GET', '/api/web/relay-status');
+  if (ok) viewUrl.value = data.viewUrl ?? '';
+  setTimeout(startStreamAddress, viewUrl.value ? LOOK_AGAIN_MS : LOOK_MS);
+}
+
+interface StreamAddressProps {
+  query?: string;
+  /** Only its button is seen. */
+  folded?: boolean;
+}
+
+export function StreamAddress({ query, folded = false }: StreamAddressProps) {
+  return (
+    <CopyField
+      label="配信ソフトに貼るURL"
+      button="URLをコピー"
+      value={streamAddress(query)}
+      folded={folded}
+      missing={{
+        placeholder: '接続準備中...',
+        reason: '先に配信サービスへ接続してください（接続するとURLが出ます）',
+      }}
+    />
+  );
+}

@@ -1,0 +1,25 @@
+import { effect } from '@preact/signals';
+import { topTab } from '../frame/tabs.ts';
+import { registerUndo } from '../frame/undo-keys.ts';
+import { currentSetId, isSetShown, registerPanel } from '../sets/index.ts';
+import { OverlayPanel } from './overlay-panel.tsx';
+import { startPreviews } from './previews.ts';
+import { followRankings } from './rankings.ts';
+import { openedSettings } from './settings.ts';
+import { openSlots } from './slots.ts';
+
+/** How the gift list, the smart bar and the rankings look. */
+export { RankingPreview } from './ranking-preview.tsx';
+export { changeRanking, loadRankings, rankings } from './rankings.ts';
+export { changeSettings, openedSettings, overlaySaving, overlaySettings, readSettings } from './settings.ts';
+
+export function startLooks(): void {
+  registerPanel({ place: 'main', name: 'オーバーレイ', view: OverlayPanel });
+  effect(() => {
+    const setId = currentSetId.value;
+    if (isSetShown.value && setId !== null) queueMicrotask(() => openSlots(setId));
+  });
+  registerUndo(() => (topTab.value?.name === 'game' && isSetShown.value ? openedSettings.value : null));
+  startPreviews();
+  followRankings();
+}

@@ -1,0 +1,63 @@
+import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import type { LocalOverlayPayload, RouletteSpin } from '../../../rules/overlay/overlay-payload.ts';
+import { onServerEvent } from '../frame/server-events.ts';
+import { topTab } from '../frame/tabs.ts';
+import { onWrite } from '../saving/request.ts';
+import { isSetShown } from '../sets/index.ts';
+import { overlaySettings } from './settings.ts';
+
+/**
+ * What the framed overlays are loaded with, and what they are told. A look and the live's numbers are told: only for
+ * other rules does a page load anew.
+ */
+
+/** What the server draws into the gift list. */
+const SHOWN = /^\/api\/web\/(actions|flags|roulettes)\b(?!.*\/exec$)/;
+/** The light stays on its winner for a moment. */
+const AFTER_SPIN_MS = 4000;
+
+const changes = signal(0);
+const isSpinning = signal(false);
+/** Up to which change the previews were loaded. They wait while nobody sees them, and for a roulette that spins in them. */
+const loaded = signal(0);
+
+const isInView = computed(() => topTab.value?.name === 'game' && isSetShown.value);
+const push = signal<LocalOverlayPayload | null>(null);
+
+export const giftListAddress: ReadonlySignal<string> = computed(() => `/o/app?preview=1&_=${loaded.value}`);
+export const smartBarAddress: ReadonlySignal<string> = computed(
+  () => `/o/app?view=smart-bar&preview=1&_=${loaded.value}`,
+);
+
+const lookNews = computed(
+  () => overlaySettings.value && { type: 'plumivo-overlay-settings', settings: overlaySettings.value },
+);
+const multiplierNews = computed(() => push.value && { type: 'qvr-preview-multiplier', gm: push.value.giftMultiplier });
+const numberNews = computed(() => push.value && { type: 'plumivo-overlay-numbers', metrics: push.value.metrics });
+export const viewerNews = computed(() => push.value && { type: 'plumivo-overlay-rank', payload: push.value });
+
+export const giftListNews = computed(() => [lookNews.value, multiplierNews.value]);
+export const smartBarNews = computed(() => [lookNews.value, numberNews.value]);
+
+export function startPreviews(): void {
+  effect(() => {
+    if (isInView.value && !isSpinning.value) loaded.value = changes.value;
+  });
+  onWrite((path) => {
+    if (SHOWN.test(path)) changes.value += 1;
+  });
+  onServerEvent('overlay:update', (payload: LocalOverlayPayload) => {
+    push.value = payload;
+  });
+  let spin: ReturnType<typeof setTimeout> | undefined;
+  onServerEvent('roulette:spin', ({ seconds }: RouletteSpin) => {
+    isSpinning.value = true;
+    clearTimeout(spin);
+    spin = setTimeout(
+      () => {
+        isSpinning.value = false;
+      },
+      (seconds || 8) * 1000 + AFTER_SPIN_MS,
+    );
+  });
+}

@@ -1,0 +1,102 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { OverlaySettings } from '../../../rules/overlay/overlay-settings.ts';
+import { type Answer, ask, failureText, settingsIn } from '../saving/request.ts';
+import { registerSave } from '../saving/save-gate.ts';
+import { createSavedRecord, type SavedRecord, type SavingState } from '../saving/saved-record.ts';
+import { pcToast } from '../ui/index.ts';
+
+/** How the gift list and the smart bar of the open set look, in the slot that is being edited. */
+
+interface Slot {
+  setId: number;
+  slot: number;
+}
+type Settings = SavedRecord<OverlaySettings>;
+
+const PAUSE_MS = 450;
+
+/** Of all slots that were edited, by set and slot. */
+const records = new Map<string, { settings: Settings; unregister(): void }>();
+
+const edited = signal<Slot | null>(null);
+/** Null while they are unread: from the press that turns to another slot until the answer is there. */
+const opened = signal<Settings | null>(null);
+
+export const editedSlot: ReadonlySignal<number | null> = computed(() => edited.value?.slot ?? null);
+export const openedSettings: ReadonlySignal<Settings | null> = opened;
+export const overlaySettings: ReadonlySignal<OverlaySettings | null> = computed(
+  () => opened.value?.value.value ?? null,
+);
+export const overlaySaving: ReadonlySignal<SavingState> = computed(
+  () => opened.value?.state.value ?? { is: 'unchanged' },
+);
+
+/** In the previews at once, and on stream a moment later. */
+export function changeSettings(fields: Partial<OverlaySettings>): boolean {
+  const isTaken = opened.value?.change(fields) ?? false;
+  if (!isTaken) pcToast('設定を読み込めていないため保存を見送りました。画面を開き直してください');
+  return isTaken;
+}
+
+/** Until another slot is edited, nothing is shown and nothing is taken. */
+export function stopEditing(): void {
+  edited.value = null;
+  opened.value = null;
+}
+
+export async function editSlot(slot: Slot): Promise<void> {
+  stopEditing();
+  edited.value = slot;
+  await readSettings();
+}
+
+/** Also after a read that failed. */
+export async function readSettings(): Promise<void> {
+  const slot = edited.peek();
+  if (!slot) return;
+  const settings = settingsOf(slot);
+  if ((await settings.read()) && edited.peek() === slot) opened.value = settings;
+}
+
+/** The numbers of this set's slots have changed. */
+export function forgetSlots(setId: number): void {
+  for (const [key, { unregister }] of records) {
+    if (!key.startsWith(`${setId}/`)) continue;
+    unregister();
+    records.delete(key);
+  }
+}
+
+function settingsOf(slot: Slot): Settings {
+  const key = `${slot.setId}/${slot.slot}`;
+  const known = records.get(key);
+  if (known) return known.settings;
+  const settings = createSavedRecord<OverlaySettings>({
+    pauseMs: PAUSE_MS,
+    async read() {
+      const said = await ask<{ settings?: OverlaySettings }>(
+        'GET',
+        `/api/web/overlay-settings?setId=${slot.setId}&slot=${slot.slot}`,
+      );
+      const answer = settingsIn(said);
+      if (!answer.ok) pcToast(`設定を読み込めませんでした。画面を開き直してください（${reasonOf(said)}）`);
+      return answer;
+    },
+    async save(value, { keepalive }) {
+      const body = { ...slot, settings: value };
+      const answer = settingsIn<OverlaySettings>(await ask('POST', '/api/web/overlay-settings', { body, keepalive }));
+      if (answer.ok) return answer;
+      const message = failureText(answer, '保存できませんでした');
+      pcToast(message);
+      return { ...answer, message };
+    },
+  });
+  records.set(key, { settings, unregister: registerSave(settings.flush, settings.leave) });
+  return settings;
+}
+
+function reasonOf({ ok, status }: Answer<unknown>): string {
+  if (ok) return '中身が空';
+  if (status === 0) return '通信エラー';
+  return status < 300 ? '応答を読めない' : `HTTP ${status}`;
+}
