@@ -40,6 +40,8 @@ import type { ConnectionManager } from './platforms/manager/index.ts';
 import type { Counters } from './sets/counters.ts';
 import type { ManualRun } from './sets/manual-run.ts';
 import type { SetRemoval } from './sets/set-removal.ts';
+import type { ShareCodes } from './sets/share-codes/index.ts';
+import type { Templates } from './sets/templates/index.ts';
 import type { TestSends } from './sets/test-sends.ts';
 import type { ShellLink } from './shell-link.ts';
 import type { Shutdown } from './shutdown.ts';
@@ -100,6 +102,8 @@ export interface Services {
   counters: Counters;
   manualRun: ManualRun;
   setRemoval: SetRemoval;
+  shareCodes: ShareCodes;
+  templates: Templates;
   testSends: TestSends;
   shell: ShellLink;
   shutdown: Shutdown;

@@ -20,6 +20,8 @@ export interface AccountOverlay {
   getAccountOverlaySettings(streamerId?: number | null): AccountOverlaySettings;
   /** Replaces the whole record and gives it as stored; null, and nothing stored, without an account. */
   setAccountOverlaySettings(streamerId: number | null | undefined, settings: unknown): AccountOverlaySettings | null;
+  /** Stores the record for an account that has none yet. */
+  seedAccountOverlaySettings(streamerId: number | null, settings: unknown): void;
 }
 
 export function createAccountOverlay(connection: Connection): AccountOverlay {
@@ -31,6 +33,9 @@ export function createAccountOverlay(connection: Connection): AccountOverlay {
   const write = connection.prepare<[number, string]>(
     `INSERT INTO account_overlay_settings (streamer_id, settings) VALUES (?, ?)
      ON CONFLICT (streamer_id) DO UPDATE SET settings = excluded.settings, updated_at = excluded.updated_at`,
+  );
+  const seed = connection.prepare<[number, string]>(
+    'INSERT INTO account_overlay_settings (streamer_id, settings) VALUES (?, ?) ON CONFLICT DO NOTHING',
   );
   return {
     MY_SCREEN_SLOTS,
@@ -46,6 +51,9 @@ export function createAccountOverlay(connection: Connection): AccountOverlay {
       const record = normalizeAccountOverlaySettings(settings);
       write.run(streamerId, JSON.stringify(record));
       return record;
+    },
+    seedAccountOverlaySettings(streamerId, settings) {
+      if (streamerId !== null) seed.run(streamerId, JSON.stringify(normalizeAccountOverlaySettings(settings)));
     },
   };
 }

@@ -169,12 +169,18 @@ const INDEXES = `
   CREATE INDEX IF NOT EXISTS actions_site_image ON actions (action_image) WHERE action_image LIKE '/oi/%';
 
   -- What the live path and the site pull look rows up by.
-  CREATE INDEX IF NOT EXISTS actions_set_id ON actions (set_id);
+  DROP INDEX IF EXISTS actions_set_id;
+  CREATE INDEX IF NOT EXISTS actions_in_set ON actions (set_id, sort_order);
+  CREATE INDEX IF NOT EXISTS roulettes_in_set ON roulettes (set_id, sort_order);
   CREATE INDEX IF NOT EXISTS sets_remote_id ON sets (remote_id);
   CREATE INDEX IF NOT EXISTS actions_remote_id ON actions (remote_id);
   CREATE INDEX IF NOT EXISTS overlay_profiles_remote_id ON overlay_profiles (remote_id);
   CREATE INDEX IF NOT EXISTS flags_remote_id ON flags (remote_id);
   CREATE INDEX IF NOT EXISTS roulettes_remote_id ON roulettes (remote_id);
+
+  -- Each rule of a share code looks for its flag. A code with thousands would otherwise stop everything for minutes.
+  CREATE INDEX IF NOT EXISTS flags_name ON flags (name);
+  CREATE INDEX IF NOT EXISTS flags_order ON flags (sort_order);
 
   -- With 50,000 viewers each ranking would otherwise hold up the live events for 10 ms at every redraw.
   CREATE INDEX IF NOT EXISTS viewer_stats_gift ON viewer_stats (gift_total DESC, viewer_id) WHERE gift_total <> 0;

@@ -53,9 +53,10 @@ export function createApplication({ config }: Pick<Services, 'config'>, session:
 export function answerFailures({ log }: Pick<Services, 'log'>): ErrorRequestHandler {
   return (error, req, res, next) => {
     const status = error.status ?? 500;
-    if (status >= 500) log.error('app', `${req.method} ${req.path}: ${error.stack ?? errorText(error)}`);
+    const isMeant = status < 500 || error.expose === true;
+    if (!isMeant) log.error('app', `${req.method} ${req.path}: ${error.stack ?? errorText(error)}`);
     // Express ends the connection, so that a cut-off answer is never taken for a whole one.
     if (res.headersSent) return next(error);
-    res.status(status).json({ error: status >= 500 ? 'internal error' : errorText(error) });
+    res.status(status).json({ error: isMeant ? errorText(error) : 'internal error' });
   };
 }

@@ -8,8 +8,8 @@ interface SiteRequest {
 }
 
 /**
- * Asks the member site as the signed-in streamer. Gives the JSON of the answer, undefined when it is none. Fails as
- * `askWeb` does.
+ * Asks the member site, as the signed-in streamer if there is one. Gives the JSON of the answer, undefined when it is
+ * none. Fails as `askWeb` does.
  */
 export async function askSite(
   { AUTH_TOKEN, MEMBER_SITE_URL }: Pick<Services['config'], 'AUTH_TOKEN' | 'MEMBER_SITE_URL'>,
@@ -22,7 +22,7 @@ export async function askSite(
     method,
     headers: {
       accept: 'application/json',
-      authorization: `Bearer ${AUTH_TOKEN}`,
+      ...(AUTH_TOKEN && { authorization: `Bearer ${AUTH_TOKEN}` }),
       ...(body && { 'content-type': 'application/json' }),
     },
     ...(body && { body: JSON.stringify(body) }),

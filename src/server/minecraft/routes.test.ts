@@ -79,6 +79,7 @@ beforeEach(async () => {
     },
     realtime: { send: (...event: unknown[]) => shown.push(event) },
     sandpour: { reserveFrameReset: (setId: number) => setId === set },
+    templates: { ensureSetAssetsBeforeStart: async () => true },
   } as unknown as Services;
   services.gameTexts = createGameTexts(services);
   const app = express().use(express.json());

@@ -32,8 +32,8 @@ export interface ServerFolders {
   /** The jars that belong to the set's game: neither the common ones nor the streamer's own. Throws when unreadable. */
   gamePlugins(serverDir: string): string[];
   /**
-   * Whether the folder `world` or `plugins` of a server holds something; the streamer's own plugins don't count. When
-   * in doubt it does, for an empty one gets replaced.
+   * Whether the folder `world` or `plugins` of a server holds something; the common plugins and the streamer's own don't
+   * count. When in doubt it does, for an empty one gets replaced.
    */
   mcDirHasFiles(dir: string): boolean;
   /** The kinds of games that the program ships plugins for. */

@@ -5,7 +5,7 @@ import { isLocked, rename, replaceFile } from '../../../common/write-file.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
 import { readJson } from '../../lib/read-json.ts';
-import { COMMON_PLUGIN_PREFIXES } from './common-plugins.ts';
+import { COMMON_PLUGIN_PREFIXES, commonPrefixOf } from './common-plugins.ts';
 import type { TellLine } from './index.ts';
 import { type PluginInfo, readPluginInfo } from './plugin-info.ts';
 
@@ -178,7 +178,7 @@ export function applyPending(serverDir: string, log: TellLine): void {
 export function mcDirHasFiles(dir: string): boolean {
   try {
     const own = basename(dir) === 'plugins' ? userFiles(dirname(dir)) : new Set();
-    return readdirSync(dir).some((name) => !own.has(name));
+    return readdirSync(dir).some((name) => !own.has(name) && !commonPrefixOf(name));
   } catch (error) {
     return (error as NodeJS.ErrnoException).code !== 'ENOENT';
   }

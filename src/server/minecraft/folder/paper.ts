@@ -1,6 +1,6 @@
 import { MEMBER_SITE } from '../../../common/member-site.ts';
 import { asRecord } from '../../../rules/values.ts';
-import { type FileOrder, fetchFile, fetchList } from './fetch-file.ts';
+import { type FileOrder, fetchFile, fetchList } from '../../lib/fetch-file.ts';
 import type { SetUpOrder, TellLine } from './index.ts';
 
 const PAPER = 'https://fill.papermc.io';
@@ -15,14 +15,14 @@ export async function fetchServer(
   log('PaperMC のビルド情報を取得中...');
   const { address, checksum } = await _getDownloadUrl(mcVersion, log, signal);
   log(`ダウンロード開始: ${address}`);
-  await fetchFile(address, path, { userAgent: PAPER_API_UA, signal, checksum, progress });
+  await fetchFile(address, path, { headers: { 'user-agent': PAPER_API_UA }, signal, checksum, progress });
 }
 
 async function _getDownloadUrl(
   mcVersion: string,
   log: TellLine,
   signal: AbortSignal,
-): Promise<{ address: string; checksum: FileOrder['checksum'] }> {
+): Promise<{ address: string; checksum: NonNullable<FileOrder['checksum']> }> {
   const builds = await fetchList(`${PAPER}/v3/projects/paper/versions/${mcVersion}/builds`, PAPER_API_UA, signal);
   if (builds.length === 0) throw new Error(`Paper ${mcVersion} のビルドが見つかりません`);
   const stable = builds.filter(({ channel }) => channel === 'STABLE');

@@ -51,6 +51,8 @@ export interface McServerManager {
 
   /** Puts a folder or a zip archive in the world's place. Refuses unless stopped; a failure leaves the old world. */
   importWorld(sourcePath: string): Promise<void>;
+  /** The same for the archive of the world that the set begins with: a reset brings it back. */
+  importFirstWorld(archive: string): Promise<void>;
   /** Adds a zip archive's files to the plugins. */
   importPlugins(sourcePath: string): Promise<void>;
 
@@ -208,6 +210,13 @@ export function createManager(
     await workInFolder(task);
   }
 
+  function importWorld(source: string, read: typeof files.importWorld): Promise<void> {
+    return importFiles(async (signal) => {
+      await neighbours.leftovers.endLeftoverIn(serverDir, _resolveJava(), log, signal);
+      await read(serverDir, source, log, signal, (copy) => neighbours.readWorld(source, copy));
+    });
+  }
+
   function _resolveJava(): string {
     const { JRE_PATH } = services.config;
     return existsSync(JRE_PATH) ? JRE_PATH : 'java';
@@ -356,11 +365,8 @@ export function createManager(
       });
     },
 
-    importWorld: (source) =>
-      importFiles(async (signal) => {
-        await neighbours.leftovers.endLeftoverIn(serverDir, _resolveJava(), log, signal);
-        await files.importWorld(serverDir, source, log, signal, (copy) => neighbours.readWorld(source, copy));
-      }),
+    importWorld: (source) => importWorld(source, files.importWorld),
+    importFirstWorld: (archive) => importWorld(archive, files.importFirstWorld),
     importPlugins: (source) => importFiles((signal) => files.importPlugins(serverDir, source, log, signal)),
 
     async reset() {

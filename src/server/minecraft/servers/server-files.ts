@@ -4,11 +4,22 @@
  * be told at any moment what has to be done next.
  */
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, realpathSync, renameSync, rmSync, statSync } from 'node:fs';
+import {
+  createReadStream,
+  createWriteStream,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join, sep } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { isLocked, rename } from '../../../common/write-file.ts';
-import { guard } from '../../lib/guard.ts';
+import { errorText, guard } from '../../lib/guard.ts';
 import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import type { TellLine } from '../folder/index.ts';
@@ -21,6 +32,8 @@ const MOVE_LIMIT_MS = 5_000;
 const WORLD = 'world';
 /** Up to Minecraft 1.21 the Nether and the End lie beside the world that they belong to. */
 const DIMENSIONS = ['world_nether', 'world_the_end'];
+/** The archive of the world that the set began with. */
+const FIRST_WORLD = 'reset-world.zip';
 /** Holds the old world until the new one is in its place. */
 const OLD_WORLD = 'world-before';
 /** In there wait the new world's own folders beside it. They follow once it is in. */
@@ -60,9 +73,22 @@ export async function importWorld(
   log(`✅ ${isFolder ? '' : 'ZIPから'}ワールドをインポートしました: ${source}`);
 }
 
+/** Puts the world of a zip archive in, and keeps the archive for the set's resets. */
+export async function importFirstWorld(serverDir: string, archive: string, log: TellLine, signal: AbortSignal) {
+  await withScrap(serverDir, async (copy) => {
+    const copying = pipeline(createReadStream(archive), createWriteStream(copy, { flush: true }));
+    await copying.catch(() => {});
+    await importWorld(serverDir, archive, log, signal);
+    // An archive that turned out to be damaged would fail every reset, so it counts only now.
+    await copying
+      .then(() => rename(copy, join(serverDir, FIRST_WORLD)))
+      .catch((error) => console.error('reset-world.zip の保存に失敗しました:', errorText(error)));
+  });
+}
+
 /** Gives a set its first world again. Without one, the server makes a new world at its next start. */
 export async function resetWorld(serverDir: string, log: TellLine, signal: AbortSignal): Promise<void> {
-  const archive = join(serverDir, 'reset-world.zip');
+  const archive = join(serverDir, FIRST_WORLD);
   const isThere = statSync(archive, { throwIfNoEntry: false }) !== undefined;
   log(
     isThere

@@ -1,31 +1,36 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
-import { asList, asRecord } from '../../../rules/values.ts';
-import { askWeb, HttpRefusal, requestError } from '../../lib/ask-web.ts';
+import { asList, asRecord } from '../../rules/values.ts';
+import { askWeb, fetchWeb, HttpRefusal, requestError } from './ask-web.ts';
 
 /** A slow line may take its time, but a dead one must not hold up the set for ever. */
 const SILENCE_LIMIT_MS = 60_000;
 
 export interface FileOrder {
-  userAgent: string;
-  signal: AbortSignal;
-  /** In hexadecimal digits. Without it the file counts as it comes. */
-  checksum: { kind: 'sha256' | 'sha512'; digits: unknown };
+  headers: Record<string, string>;
+  signal?: AbortSignal;
+  /** In hexadecimal digits. Without them the file counts as it comes. */
+  checksum?: { kind: 'sha256' | 'sha512'; digits: unknown };
   /** Takes whole percents, each once, when the length is known. */
   progress?(percent: number): void;
+  /** So long no data may come. */
+  silenceLimitMs?: number;
 }
 
 /** Fetches a file onto the disk as it arrives. After a failure a part of it may lie there. */
 export async function fetchFile(address: string, path: string, order: FileOrder): Promise<void> {
-  const { userAgent, signal, checksum, progress } = order;
+  const { headers, signal, checksum, progress, silenceLimitMs = SILENCE_LIMIT_MS } = order;
   const giveUp = new AbortController();
-  const silence = setTimeout(() => giveUp.abort(new Error('データが60秒間届きませんでした')), SILENCE_LIMIT_MS);
-  const hash = createHash(checksum.kind);
+  const silence = setTimeout(
+    () => giveUp.abort(new Error(`データが${silenceLimitMs / 1000}秒間届きませんでした`)),
+    silenceLimitMs,
+  );
+  const hash = checksum && createHash(checksum.kind);
   try {
-    const response = await fetch(address, {
-      headers: { 'user-agent': userAgent },
-      signal: AbortSignal.any([signal, giveUp.signal]),
+    const response = await fetchWeb(address, {
+      headers,
+      signal: signal ? AbortSignal.any([signal, giveUp.signal]) : giveUp.signal,
     });
     if (!response.ok || !response.body) throw new HttpRefusal(response.status, '');
 
@@ -35,7 +40,7 @@ export async function fetchFile(address: string, path: string, order: FileOrder)
     async function* watch(body: AsyncIterable<Uint8Array>) {
       for await (const piece of body) {
         silence.refresh();
-        hash.update(piece);
+        hash?.update(piece);
         received += piece.length;
         const percent = length ? Math.round((received / length) * 100) : 0;
         if (percent > told) progress?.(percent);
@@ -44,8 +49,8 @@ export async function fetchFile(address: string, path: string, order: FileOrder)
       }
     }
     await pipeline(response.body, watch, createWriteStream(path, { flush: true }));
-    const { digits } = checksum;
-    if (typeof digits === 'string' && digits && digits.toLowerCase() !== hash.digest('hex')) {
+    const digits = checksum?.digits;
+    if (typeof digits === 'string' && digits && digits.toLowerCase() !== hash?.digest('hex')) {
       throw new Error('ダウンロードしたファイルが壊れています');
     }
   } catch (error) {
