@@ -67,7 +67,9 @@ test('with the site away all names are known, and a new one holds here and is no
     data: { error: 'relay failed', message: expect.stringMatching(/^この端末には保存しましたが/) },
   });
   expect((await ask('web/profile')).data).toMatchObject({ tiktokId: 'mika', minecraftUsername: 'Steve' });
+  // The site has only the former name to give.
   site.answer('/api/web/profile', null);
+  expect((await ask('web/profile')).data).toMatchObject({ tiktokId: 'mika' });
 });
 
 test('an answer of the site that is older than a save takes nothing back', async () => {

@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import type { Router } from 'express';
 import type { Locator, Page } from 'playwright-core';
 import { earlierEvenings } from '../../practice/site/earlier-evenings.ts';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
@@ -15,11 +16,19 @@ export interface Studio {
   close(): Promise<void>;
 }
 
-export async function startStudio(): Promise<Studio> {
-  const site = await startPracticeSite({ token: 'test-token' });
+interface StudioOptions {
+  /** For a site that signs the requests to TikTok. */
+  signing?: Router;
+  /** What runs as the server. */
+  program?: string;
+  env?: NodeJS.ProcessEnv;
+}
+
+export async function startStudio({ signing, program, env }: StudioOptions = {}): Promise<Studio> {
+  const site = await startPracticeSite({ token: 'test-token', ...(signing && { signing }) });
   earlierEvenings(site.data);
-  const env = { QVR_SITE_URL: site.url };
-  let server = await startTestServer({ env });
+  const options = { ...(program && { program }), env: { ...env, QVR_SITE_URL: site.url } };
+  let server = await startTestServer(options);
   const { url, port, userData } = server;
   return {
     url,
@@ -29,7 +38,7 @@ export async function startStudio(): Promise<Studio> {
       return once(server.process, 'exit');
     },
     async startServer() {
-      server = await startTestServer({ env, port, userData });
+      server = await startTestServer({ ...options, port, userData });
     },
     async close() {
       await cleanUp();

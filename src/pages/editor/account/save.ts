@@ -13,7 +13,10 @@ import {
 } from './drafts.ts';
 import { loadProfile, profile, type YoutubeSettings, youtubeSettings } from './profile.ts';
 
-/** What the account panel's boxes do with what was typed. A box whose save fails stays open with all that is in it. */
+/**
+ * What the account panel's boxes do with what was typed. A box whose save fails stays open with all that is in it. Then
+ * too the names are read anew: perhaps they are saved on this machine, and a live can begin.
+ */
 
 const NOT_READ = '読み込み中です。少し待ってからもう一度押してください';
 
@@ -29,7 +32,7 @@ export async function saveSites(): Promise<void> {
   const setups = openSetups.value;
   const names = namesToSave(typed, setups, profile.value.value ?? {});
   const answer = await ask<Saved>('POST', '/api/web/profile', { body: names });
-  if (!isSaved(answer, 'プロフィールを保存できませんでした')) return;
+  if (!isSaved(answer, 'プロフィールを保存できませんでした')) return loadProfile();
 
   const { kick } = answer.data;
   const found = kick && { kickChannel: kick.slug ?? names.kickChannel ?? '', kickReady: kick.ok };
@@ -70,7 +73,7 @@ export async function savePlayer(): Promise<void> {
   // Letter case counts.
   const minecraftUsername = (typed ?? stored).trim();
   const answer = await ask<Saved>('POST', '/api/web/profile', { body: { minecraftUsername } });
-  if (!isSaved(answer, 'Minecraft の名前を保存できませんでした')) return;
+  if (!isSaved(answer, 'Minecraft の名前を保存できませんでした')) return loadProfile();
   profile.set({ ...profile.value.value, minecraftUsername });
   if (playerDraft.value === typed) closePlayer();
   await loadProfile();

@@ -1,9 +1,13 @@
+import { useEffect } from 'preact/hooks';
 import { Select, TextField } from '../ui/index.ts';
 import { sitesDraft, type } from './drafts.ts';
 import { youtubeSettings } from './profile.ts';
 
 /** The channel, and the way in which its chat is read. */
 export function YoutubeFields() {
+  useEffect(() => {
+    if (!youtubeSettings.value.peek()) void youtubeSettings.read();
+  }, []);
   const stored = youtubeSettings.value.value;
   const typed = sitesDraft.value;
   const { readers = [], intervals = {} } = stored ?? {};

@@ -14,7 +14,14 @@ export function ConnectControl() {
   return (
     <div class={`connect connect-${look}`}>
       {main && (
-        <button type="button" class="connect-main" title={main.title} disabled={!main.press} onClick={press}>
+        <button
+          type="button"
+          class="connect-main"
+          title={main.title}
+          disabled={!main.press}
+          // The second half of a double press would give up what the first one began.
+          onClick={(event) => event.detail < 2 && press()}
+        >
           {look === 'connecting' && <span class="ring" />}
           {look === 'live' && <span class="connect-dot" />}
           {look !== 'connecting' && (
@@ -100,7 +107,7 @@ function SiteRow({ site, close }: { site: Platform; close(): void }) {
       <Logo site={site} />
       <span class="connect-name">
         {SITES[site].name}
-        {channel ? <small data-no-i18n>{channel}</small> : <small>まだ登録していません</small>}
+        <small>{channel ? <span data-no-i18n>{channel}</span> : 'まだ登録していません'}</small>
       </span>
       <Button
         dense

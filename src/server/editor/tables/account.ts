@@ -18,6 +18,8 @@ export function accountRoutes(services: Pick<Services, 'account' | 'config' | 'd
   const { config, db } = services;
   /** An answer of the site that set out before one of them is old. */
   let saves = 0;
+  /** The site doesn't have the last one, and would take it back. */
+  let isUnsent = false;
 
   const streamerId = () => services.account.findAccount() ?? 0;
 
@@ -50,7 +52,7 @@ export function accountRoutes(services: Pick<Services, 'account' | 'config' | 'd
       const said =
         isSiteMode(services) &&
         (await askSite(config, '/api/web/profile', undefined, { timeLimitMs: SITE_LIMIT_MS }).catch(() => null));
-      if (!isRecord(said) || said.error || saves !== savesBefore) return storedProfile();
+      if (!isRecord(said) || said.error || isUnsent || saves !== savesBefore) return storedProfile();
 
       const tiktokId = normalizeTiktokId(said.tiktokId);
       const minecraftUsername = textOf(said.minecraftUsername ?? '').trim();
@@ -68,15 +70,20 @@ export function accountRoutes(services: Pick<Services, 'account' | 'config' | 'd
       // A live can begin at once, whether the site is there or not.
       first({ body }) {
         saves++;
+        isUnsent = true;
         const stored = db.getStreamerProfile(streamerId());
         const { tiktokId = stored?.tiktokId, minecraftUsername = stored?.minecraftUsername } = namesIn(body);
         storeNames(tiktokId ?? '', minecraftUsername ?? '');
       },
       body: ({ body }) => namesIn(body),
-      answer: ({ ok, kick, ...said }) =>
-        ok === false ? { ok, ...said } : { ...SAVED, ...(isRecord(kick) ? { kick } : {}) },
+      answer({ ok, kick, ...said }) {
+        if (ok === false) return { ok, ...said };
+        isUnsent = false;
+        return { ...SAVED, ...(isRecord(kick) && { kick }) };
+      },
       // Kick's rooms are known to the site alone, and without them its name is of no use.
       local({ body }) {
+        isUnsent = false;
         const { twitchChannel } = namesIn(body);
         if (twitchChannel !== undefined) db.updateStreamerTwitch(streamerId(), twitchChannel);
         return SAVED;
