@@ -71,7 +71,7 @@ const MAIN_BUTTONS: Readonly<Record<ButtonState, MainButton | null>> = {
   unset: null,
   idle: { text: '配信に接続', press: connectEverything },
   connecting: { text: '接続中…', title: '押すとやめます', press: stopConnecting },
-  live: { text: '配信中', press: () => askAndCut() },
+  live: { text: '配信中', press: () => askAndCut('all') },
 };
 
 /** On the header's dark ground TikTok's own red would look like a warning. */

@@ -11,6 +11,7 @@ import {
   pressOn,
   takeNext,
   takeStatus,
+  toGiveUp,
 } from './live-state.ts';
 
 const statusOf = (sites: Platform[]): LiveStatus => {
@@ -99,6 +100,12 @@ test.each<[LiveState, Platform, channel: string | undefined, deed: string]>([
   [onTiktokAndConnecting, 'tiktok', 'mika', 'cut'],
 ])('a press on one site when %o: %s %s → %s', (state, site, channel, deed) => {
   expect(pressOn(state, site, channel)).toBe(deed);
+});
+
+test('who stops connecting ends no live, also when the last site has just come', () => {
+  expect(toGiveUp(connectAll(idle, ['youtube'], 0))).toBe('all');
+  expect(toGiveUp(onTiktokAndConnecting)).toBe('youtube');
+  expect(toGiveUp(onTiktok)).toBeNull();
 });
 
 test('the alarm is for a live that ends by itself, and not while another one goes on', () => {

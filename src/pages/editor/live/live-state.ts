@@ -47,6 +47,12 @@ export function pressOn(state: LiveState, site: Platform, channel = ''): 'cut' |
   return isConnecting(state) ? 'wait' : 'connect';
 }
 
+/** What is given up by who stops connecting. What is live stays; null when all of it is live already. */
+export function toGiveUp(state: LiveState): Platform | 'all' | null {
+  if (!state.connecting) return null;
+  return liveSites(state).length > 0 ? state.connecting.site : 'all';
+}
+
 export function connectAll(state: LiveState, sites: readonly Platform[], now: number): LiveState {
   return takeNext({ ...state, queue: sites }, now);
 }

@@ -17,6 +17,7 @@ import {
   pressOn,
   takeNext,
   takeStatus,
+  toGiveUp,
 } from './live-state.ts';
 
 /** Follows the server's word on the lives, and carries out what is pressed. */
@@ -126,33 +127,32 @@ const ENTER_NAME: Readonly<Record<Platform, string>> = {
   twitch: 'Twitch のチャンネル名を設定してください',
 };
 
-/** Gives up what isn't live yet. */
 export async function stopConnecting(): Promise<void> {
-  const isAnyLive = liveSites(state.value).length > 0;
-  await disconnect(isAnyLive ? state.value.connecting?.site : undefined, 'つなぐのをやめました');
+  const sites = toGiveUp(state.value);
+  if (sites) await disconnect(sites, 'つなぐのをやめました');
 }
 
-/** `site`: this one alone. */
-export async function askAndCut(site?: Platform): Promise<void> {
-  const question = site
-    ? TX('{name} との接続を切りますか？', { name: PLATFORM_LABEL(site) })
-    : '配信との接続を切りますか？';
+export async function askAndCut(sites: Platform | 'all'): Promise<void> {
+  const question =
+    sites === 'all'
+      ? '配信との接続を切りますか？'
+      : TX('{name} との接続を切りますか？', { name: PLATFORM_LABEL(sites) });
   const isSure = await appConfirm(question, {
     detail: 'ギフトやコメントが届かなくなります。',
     okLabel: '切る',
     cancelLabel: 'そのまま',
     danger: true,
   });
-  if (isSure) await disconnect(site, '接続を切りました');
+  if (isSure) await disconnect(sites, '接続を切りました');
 }
 
 /** Says that it is done only when the server has said so. */
-async function disconnect(site: Platform | undefined, done: string) {
+async function disconnect(sites: Platform | 'all', done: string) {
   become({ ...state.value, queue: [], isCutting: true });
-  const answer = await ask('POST', '/api/live/disconnect', { body: site ? { platform: site } : {} });
+  const answer = await ask('POST', '/api/live/disconnect', { body: sites === 'all' ? {} : { platform: sites } });
   pcToast(answer.ok ? done : '通信に失敗しました');
   const { connecting } = state.value;
-  if (answer.ok && (!site || site === connecting?.site)) become({ ...state.value, connecting: null });
+  if (answer.ok && (sites === 'all' || sites === connecting?.site)) become({ ...state.value, connecting: null });
   // A lost answer may have been a success.
   await readWantedEnd();
 }

@@ -58,11 +58,7 @@ export function accountRoutes(services: Pick<Services, 'account' | 'config' | 'd
       const minecraftUsername = textOf(said.minecraftUsername ?? '').trim();
       storeNames(tiktokId || textOf(stored.tiktokId), minecraftUsername || textOf(stored.minecraftUsername));
       const isSameFace = tiktokId !== '' && tiktokId === stored.tiktokId;
-      return {
-        youtubeChannelId: stored.youtubeChannelId,
-        ...said,
-        avatarUrl: said.avatarUrl || (isSameFace ? stored.avatarUrl : ''),
-      };
+      return { ...stored, ...said, avatarUrl: said.avatarUrl || (isSameFace ? stored.avatarUrl : '') };
     },
 
     'POST /api/web/profile': {
