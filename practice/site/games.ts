@@ -3,10 +3,12 @@ import type { SendGame } from '../../src/rules/editor-records.ts';
 import type { Step } from '../../src/rules/records.ts';
 
 /** Games that rules can send to: one on the streamer's computer, one in the browser. */
-const GAMES: SendGame[] = [
+export const GAMES: SendGame[] = [
   {
     id: 'quakefold',
     name: 'Quakefold',
+    mod: true,
+    art: '/covers/Quakefold',
     pickLabel: '起こすこと',
     amountMax: 50,
     timeMax: 120,
@@ -40,8 +42,9 @@ const GAMES: SendGame[] = [
 ];
 
 export function mountGames(app: Express): void {
-  app.get('/api/web/send-games', (_request, response) => {
-    response.json(GAMES);
+  app.get('/api/web/send-games', (request, response) => {
+    const address = `http://${request.get('host')}`;
+    response.json(GAMES.map((game) => (game.art ? { ...game, art: address + game.art } : game)));
   });
 }
 

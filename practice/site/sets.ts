@@ -39,15 +39,8 @@ export function mountSets(app: Express, realtime: Server, data: StreamerData): v
     });
   });
 
-  function addSet(fields: SiteRow): SiteRow {
-    const set = { mode: 'game', is_favorite: 0, active_overlay_slot: 0, ...fields, updated_at: siteTime() };
-    const id = data.newId('sets');
-    data.save('sets', { ...set, id });
-    return { id, name: fields.name };
-  }
-
   app.post('/api/web/sets', ({ body }, response) => {
-    const set = addSet({ name: body.name || '新しいセット' });
+    const set = addSet(data, { name: body.name || '新しいセット' });
     saveSlots(data, Number(set.id), {});
     response.json({ set });
   });
@@ -80,7 +73,7 @@ export function mountSets(app: Express, realtime: Server, data: StreamerData): v
   app.post(
     '/api/web/sets/:id/copy',
     ofSet((set) => {
-      const copy = addSet({ ...set, name: `${set.name} のコピー`, is_favorite: 0 });
+      const copy = addSet(data, { ...set, name: `${set.name} のコピー`, is_favorite: 0 });
       for (const slot of partsOf('overlay_settings', set)) data.save('overlay_settings', { ...slot, set_id: copy.id });
       const roulettes = new Map<unknown, number>();
       for (const roulette of partsOf('roulettes', set)) {
@@ -113,6 +106,13 @@ export function mountSets(app: Express, realtime: Server, data: StreamerData): v
       return { success: true };
     }),
   );
+}
+
+export function addSet(data: StreamerData, fields: SiteRow): SiteRow {
+  const set = { mode: 'game', is_favorite: 0, active_overlay_slot: 0, ...fields, updated_at: siteTime() };
+  const id = data.newId('sets');
+  data.save('sets', { ...set, id });
+  return { id, name: fields.name };
 }
 
 function listed(set: SiteRow, rules: SiteRow[]): WebSet {

@@ -12,6 +12,7 @@ import { createSlots } from './slots.ts';
 import { accountRoutes } from './tables/account.ts';
 import { choiceRoutes } from './tables/choices.ts';
 import { flagRoutes } from './tables/flags.ts';
+import { gameRoutes } from './tables/games.ts';
 import { lookRoutes } from './tables/looks.ts';
 import { stateRoutes } from './tables/page-state.ts';
 import { rankingRoutes } from './tables/rankings.ts';
@@ -51,6 +52,7 @@ export function mountEditor(
     | 'player'
     | 'relay'
     | 'setRemoval'
+    | 'shareCodes'
     | 'sitePull'
   >,
 ): Editor {
@@ -66,6 +68,7 @@ export function mountEditor(
     ...stateRoutes(services, openSets),
     ...accountRoutes(services),
     ...setRoutes(services, openSets),
+    ...gameRoutes(services, openSets),
     ...ruleRoutes(services, openSets, media),
     ...flagRoutes(services),
     ...choiceRoutes(services),

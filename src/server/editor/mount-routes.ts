@@ -1,6 +1,7 @@
 import type { Express, Request } from 'express';
 import { asRecord } from '../../rules/values.ts';
-import { guard } from '../lib/guard.ts';
+import { errorText, guard } from '../lib/guard.ts';
+import { toldStatus } from '../lib/http-error.ts';
 import { createInOrder, type InOrder } from '../lib/in-order.ts';
 import type { Services } from '../services.ts';
 import { askMemberSite, passSiteFile } from './member-site.ts';
@@ -22,7 +23,7 @@ export function mountRoutes(
     app[method.toLowerCase() as 'get'](path, requireAuth, async (request, response, next) => {
       response.set('Cache-Control', 'no-store');
       try {
-        if ('file' in route) return await passSiteFile(services, request, response);
+        if ('file' in route) return await passSiteFile(services, route, request, response);
         const given = await (typeof route === 'function' ? route(askedBy(request)) : answer(request, route));
         if (given instanceof Onward) {
           request.url = given.address ?? request.url;
@@ -30,8 +31,9 @@ export function mountRoutes(
         }
         response.json(given);
       } catch (error) {
-        if (!(error instanceof Refusal)) throw error;
-        response.status(error.status).json(error.fields);
+        const refusal = error instanceof Refusal ? error : refusalIn(error);
+        if (!refusal) throw error;
+        response.status(refusal.status).json(refusal.fields);
       }
     });
   }
@@ -65,6 +67,13 @@ export function mountRoutes(
     if (setId === null) throw new Refusal(404, { error: 'セットが見つかりません' });
     return setId;
   }
+}
+
+/** What another feature has refused, in its words. */
+function refusalIn(error: unknown): Refusal | null {
+  const status = toldStatus(error);
+  const words = errorText(error);
+  return status ? new Refusal(status, { error: words, message: words }) : null;
 }
 
 function askedBy({ params, query, body }: Request, setId: number | null = null): Asked {

@@ -9,7 +9,7 @@ export interface PageLanguage {
   follow(request: Request, response: Response): void;
 }
 
-const COOKIE = 'qvr_lang';
+export const LANGUAGE_COOKIE = 'qvr_lang';
 const YEAR_MS = 365 * 24 * 60 * 60 * 1000;
 
 export function createPageLanguage(services: Pick<Services, 'config' | 'log' | 'mcPool'>): PageLanguage {
@@ -23,10 +23,10 @@ export function createPageLanguage(services: Pick<Services, 'config' | 'log' | '
       isFirst = false;
       if (wasFirst && /^[a-z]{2}$/.test(config.AUTH_UI_LANG)) {
         // Chosen on the member site since the program ran last.
-        response.cookie(COOKIE, config.AUTH_UI_LANG, { maxAge: YEAR_MS, sameSite: 'lax' });
+        response.cookie(LANGUAGE_COOKIE, config.AUTH_UI_LANG, { maxAge: YEAR_MS, sameSite: 'lax' });
         return;
       }
-      const [, lang] = /(?:^|;\s*)qvr_lang=([a-z]{2})(?:;|$)/.exec(request.get('cookie') ?? '') ?? [];
+      const lang = chosenLanguage(request);
       if (!lang || lang === config.AUTH_UI_LANG) return;
       config.AUTH_UI_LANG = lang;
       guard(log, 'mc', () => services.mcPool.uiLanguageChanged());
@@ -35,4 +35,9 @@ export function createPageLanguage(services: Pick<Services, 'config' | 'log' | '
       );
     },
   };
+}
+
+/** Two letters; undefined for a streamer who hasn't chosen. */
+export function chosenLanguage(request: Request): string | undefined {
+  return /(?:^|;\s*)qvr_lang=([a-z]{2})(?:;|$)/.exec(request.get('cookie') ?? '')?.[1];
 }

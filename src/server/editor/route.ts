@@ -36,6 +36,8 @@ export interface SiteRoute {
   body?(asked: Asked): object;
   /** What the page gets in place of the site's answer. */
   answer?(said: Fields, asked: Asked): object;
+  /** The site answers with a list. What the page gets in place of each of its entries. */
+  each?(entry: Fields): Fields;
   /**
    * What the page gets when the site fails or refuses. The site's own `message` goes before this one, and after a write
    * its `error` too. An answer without a list that stands here is a failure.
@@ -43,6 +45,8 @@ export interface SiteRoute {
   failed?: Fields & { error: string };
   /** Where the site has much to do. */
   timeLimitMs?: number;
+  /** The site answers in the streamer's language. */
+  inLanguage?: true;
   /** The page sends a file of any size. It goes on to the site as it comes in. */
   upload?: true;
 }
@@ -50,6 +54,8 @@ export interface SiteRoute {
 /** The site's file at the same address, as it is. */
 export interface SiteFile {
   file: true;
+  /** So long the browser keeps it, unless the site says otherwise. */
+  freshSec?: number;
 }
 
 export type Fields = Readonly<Record<string, unknown>>;

@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import express, { type ErrorRequestHandler, type Express, type RequestHandler, type Response } from 'express';
 import { errorText } from '../lib/guard.ts';
+import { toldStatus } from '../lib/http-error.ts';
 import type { Services } from '../services.ts';
 import { namesThisServer } from './request-origin.ts';
 
@@ -52,11 +53,10 @@ export function createApplication({ config }: Pick<Services, 'config'>, session:
 /** Stands behind every route: what a handler throws becomes a JSON answer, never a page with our source in it. */
 export function answerFailures({ log }: Pick<Services, 'log'>): ErrorRequestHandler {
   return (error, req, res, next) => {
-    const status = error.status ?? 500;
-    const isMeant = status < 500 || error.expose === true;
-    if (!isMeant) log.error('app', `${req.method} ${req.path}: ${error.stack ?? errorText(error)}`);
+    const told = toldStatus(error);
+    if (!told) log.error('app', `${req.method} ${req.path}: ${error.stack ?? errorText(error)}`);
     // Express ends the connection, so that a cut-off answer is never taken for a whole one.
     if (res.headersSent) return next(error);
-    res.status(status).json({ error: isMeant ? errorText(error) : 'internal error' });
+    res.status(told ?? error.status ?? 500).json({ error: told ? errorText(error) : 'internal error' });
   };
 }

@@ -5,6 +5,7 @@ interface SiteRequest {
   /** With a body it is a POST, else a GET, unless this says otherwise. */
   method?: string;
   timeLimitMs?: number;
+  headers?: Record<string, string>;
 }
 
 /**
@@ -15,12 +16,13 @@ export async function askSite(
   { AUTH_TOKEN, MEMBER_SITE_URL }: Pick<Services['config'], 'AUTH_TOKEN' | 'MEMBER_SITE_URL'>,
   path: string,
   body?: object,
-  { method = body ? 'POST' : 'GET', ...limits }: SiteRequest = {},
+  { method = body ? 'POST' : 'GET', headers, ...limits }: SiteRequest = {},
 ): Promise<unknown> {
   const text = await askWeb(MEMBER_SITE_URL + path, {
     ...limits,
     method,
     headers: {
+      ...headers,
       accept: 'application/json',
       ...(AUTH_TOKEN && { authorization: `Bearer ${AUTH_TOKEN}` }),
       ...(body && { 'content-type': 'application/json' }),

@@ -2,3 +2,9 @@
 export function httpError(status: number, message: string): Error & { status: number; expose: true } {
   return Object.assign(new Error(message), { status, expose: true as const });
 }
+
+/** The status of such a failure; undefined for one that would only tell how the program works. */
+export function toldStatus(error: unknown): number | undefined {
+  const { status, expose } = error as { status?: number; expose?: boolean };
+  return status && (status < 500 || expose) ? status : undefined;
+}

@@ -39,8 +39,5 @@ export function stateRoutes(services: Pick<Services, 'config' | 'overlayData' | 
 
     /** By it the site counts the days on which the streamer was live. */
     'POST /api/web/timezone': {},
-
-    'GET /api/web/categories/:id/icon': { file: true },
-    'GET /api/web/categories/:id/poster': { file: true },
   };
 }

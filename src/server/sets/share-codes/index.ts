@@ -15,8 +15,17 @@ export interface ShareCodes {
   storeSet(parsed: ParsedSet, sourceTemplateId: number | null): { setId: number; name: string };
   /** Adds the set and begins to fetch its template's world and plugins. Fails as `parseShareCode` does. */
   importCode(pasted: unknown): ImportedSet;
-  /** The member site doesn't know of a set's Minecraft server. Gives its code with the settings of the server here. */
+  /** The document as it was written. Fails with a message for the streamer. */
+  readDocument(pasted: unknown): Readonly<Record<string, unknown>>;
+
+  // The member site doesn't know of a set's Minecraft server.
+  /** Gives the site's code of a set with the settings of the server here. */
   withServerSpec(code: unknown, setId: number): unknown;
+  /**
+   * The site has made a set of the code. Stores the server's settings and begins to fetch world and plugins. Null: the
+   * set hasn't arrived here.
+   */
+  completeSet(code: unknown, setId: number | null): Record<'willDownloadAssets' | 'assetsSkipped', boolean>;
 }
 
 export interface ImportedSet {
@@ -45,8 +54,16 @@ export function createShareCodes(
     return name;
   }
 
+  /** Says whether there is something to fetch. */
+  function beginFetching(setId: number, templateId: number | null): boolean {
+    if (templateId === null || services.config.AUTH_TOKEN === '') return false;
+    void services.templates.fetchTemplateAssetsForSet(setId, templateId);
+    return true;
+  }
+
   const codes: ShareCodes = {
     parseShareCode,
+    readDocument,
 
     buildShareCode(setId) {
       const set = db.getActionSetById(setId);
@@ -94,8 +111,6 @@ export function createShareCodes(
       const { actions, sourceTemplateId } = parsed;
       const { setId, name } = codes.storeSet(parsed, sourceTemplateId);
       services.emitters.emitSettings();
-      const willDownloadAssets = sourceTemplateId !== null && services.config.AUTH_TOKEN !== '';
-      if (willDownloadAssets) void services.templates.fetchTemplateAssetsForSet(setId, sourceTemplateId);
       return {
         setId,
         name,
@@ -103,7 +118,7 @@ export function createShareCodes(
         switchbotNeedsSetup: actions.some(
           ({ device, steps }) => device === 'switchbot' && steps?.some(({ type }) => type !== 'wait'),
         ),
-        willDownloadAssets,
+        willDownloadAssets: beginFetching(setId, sourceTemplateId),
       };
     },
 
@@ -116,6 +131,22 @@ export function createShareCodes(
       } catch {
         return code;
       }
+    },
+
+    completeSet(code, setId) {
+      let parsed: ParsedSet;
+      try {
+        parsed = parseShareCode(code);
+      } catch {
+        return { willDownloadAssets: false, assetsSkipped: false };
+      }
+      const { serverSpec, sourceTemplateId } = parsed;
+      if (setId === null) return { willDownloadAssets: false, assetsSkipped: sourceTemplateId !== null };
+      if (serverSpec) {
+        db.setServerSpec(setId, serverSpec);
+        services.mcPool.getManager(setId, serverSpec);
+      }
+      return { willDownloadAssets: beginFetching(setId, sourceTemplateId), assetsSkipped: false };
     },
   };
   return codes;

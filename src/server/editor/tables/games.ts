@@ -1,0 +1,86 @@
+import { textOf } from '../../../rules/text.ts';
+import { asList, isRecord } from '../../../rules/values.ts';
+import type { Services } from '../../services.ts';
+import type { OpenSets } from '../open-sets.ts';
+import { type Fields, Onward, type Routes, type SiteFile, type SiteRoute } from '../route.ts';
+
+const IMPORT_LIMIT_MS = 30_000;
+
+/** What sets are made from: games, ready-made templates, and codes that friends have sent. */
+export function gameRoutes({ shareCodes }: Pick<Services, 'shareCodes'>, openSets: OpenSets): Routes {
+  const picture: SiteFile = { file: true, freshSec: 3600 };
+  const newSet: SiteRoute = { pull: 'set-create', failed: { error: 'failed', message: '作成に失敗しました' } };
+
+  return {
+    'GET /api/web/categories': {
+      failed: { error: 'カテゴリの取得に失敗しました' },
+      each: (category) => withPictures('categories', category, ['icon', 'poster']),
+    },
+    'GET /api/web/categories/:id/icon': picture,
+    'GET /api/web/categories/:id/poster': picture,
+
+    'GET /api/web/templates': {
+      failed: { error: 'テンプレートの取得に失敗しました' },
+      each: (template) => ({
+        ...withPictures('templates', template, ['thumbnail', 'poster']),
+        ...(isRecord(template.category) && { category: withPictures('categories', template.category, ['icon']) }),
+      }),
+    },
+    'GET /api/web/templates/:id/thumbnail': picture,
+    'GET /api/web/templates/:id/poster': picture,
+    'GET /api/web/templates/:id/share-code': {
+      inLanguage: true,
+      failed: { error: 'failed', message: '作成に失敗しました' },
+    },
+    'GET /api/web/templates/:id/preview': {},
+
+    'GET /api/web/sets/:id/export-code': {
+      failed: { error: 'export failed' },
+      answer(said, { params }) {
+        const setId = openSets.findSet(params.id);
+        return setId === null ? said : { ...said, code: shareCodes.withServerSpec(said.code, setId) };
+      },
+      local: ({ params }) => new Onward(`/api/sets/${params.id}/export-code`),
+    },
+    'POST /api/web/sets/import-code': {
+      pull: 'set-import',
+      timeLimitMs: IMPORT_LIMIT_MS,
+      failed: { error: 'import failed', message: '取り込めませんでした' },
+      answer: (said, { body }) => ({ ...said, ...shareCodes.completeSet(body.code, openSets.findSet(said.setId)) }),
+      local({ body }) {
+        const { setId, actionCount, willDownloadAssets } = shareCodes.importCode(body.code);
+        return { setId, actionCount, willDownloadAssets };
+      },
+    },
+    /** What a template is made of, to take single rules from it. */
+    'POST /api/web/share-code/parse': ({ body }) => {
+      const { set, actions } = shareCodes.readDocument(body.code);
+      return { set, actions: asList(actions) };
+    },
+
+    'GET /api/web/game-popularity': {},
+    'GET /api/web/roblox/default-set': {},
+    'POST /api/web/games/:id/new-set': newSet,
+    'POST /api/web/send-games/:id/new-set': newSet,
+    'POST /api/web/roblox/new-set': newSet,
+    'POST /api/web/real/new-set': newSet,
+
+    // Games that run in a browser. The site plays their rules itself.
+    'GET /api/web/games/:id': {},
+    'PUT /api/web/games/:id': {},
+    'GET /api/web/games/:id/set/:setId': {},
+    'PUT /api/web/games/:id/set/:setId': {},
+    'PUT /api/web/games/:id/set/:setId/rules': {},
+    'PUT /api/web/games/:id/set/:setId/rules/:rule/enabled': {},
+    'POST /api/web/games/:id/command': {},
+  };
+}
+
+/** The page loads pictures without the site's login, so their addresses lead through here. */
+function withPictures(kind: string, record: Fields, pictures: readonly string[]): Fields {
+  const addresses = pictures.map((picture) => {
+    const address = `/api/web/${kind}/${encodeURIComponent(textOf(record.id))}/${picture}`;
+    return [`${picture}_url`, record[`${picture}_url`] ? address : null];
+  });
+  return { ...record, ...Object.fromEntries(addresses) };
+}
