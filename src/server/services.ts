@@ -4,6 +4,7 @@ import type { GameSend } from './devices/game-send.ts';
 import type { Pavlok } from './devices/pavlok.ts';
 import type { Roblox } from './devices/roblox.ts';
 import type { Switchbot } from './devices/switchbot.ts';
+import type { ActionMedia } from './editor/media/action-media.ts';
 import type { Gate } from './http/gate.ts';
 import type { Realtime } from './http/realtime.ts';
 import type { Coins } from './live/coins.ts';
@@ -95,6 +96,7 @@ export interface Services {
   screenEffects: ScreenEffects;
   overlayPush: OverlayPush;
   images: Images;
+  actionMedia: ActionMedia;
   overlayData: OverlayData;
   rankings: Rankings;
   relay: Relay;

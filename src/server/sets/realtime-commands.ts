@@ -1,13 +1,14 @@
 import { textOf } from '../../rules/text.ts';
 import { asRecord, numberOr } from '../../rules/values.ts';
-import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
+import { editCommands } from './edit-commands.ts';
 import { answerCommands, type Caller, type PageCommands } from './page-commands.ts';
 
 /** Shows the streamer's own pages the sets when they connect, and lets them set things off. Overlays only watch. */
 export function mountRealtimeCommands(
   services: Pick<
     Services,
+    | 'actionMedia'
     | 'connectionManager'
     | 'counters'
     | 'db'
@@ -15,6 +16,7 @@ export function mountRealtimeCommands(
     | 'live'
     | 'log'
     | 'manualRun'
+    | 'mcPool'
     | 'metrics'
     | 'overlayData'
     | 'overlayPush'
@@ -25,18 +27,12 @@ export function mountRealtimeCommands(
   >,
 ): void {
   const commands = ownerCommands(services);
+  const edits = editCommands(services);
   services.realtime.onConnection((connection) => {
     const { socket, streamerId } = connection;
     if (streamerId === null) return;
-    answerCommands(services, connection, 'owner', commands);
-    answerCommands(services, connection, 'account', {
-      deleteSet({ setId }) {
-        guard(services.log, 'app', async () => {
-          await services.setRemoval.deleteSet(setId);
-          services.emitters.emitSettings();
-        });
-      },
-    });
+    answerCommands(services, connection, 'owner', { ...commands, ...edits.owner });
+    answerCommands(services, connection, 'account', edits.account);
     socket.on('applyUpdate', () => {
       services.log.log('updater', '「再起動して適用」押下 → main へ適用を依頼');
       services.shell.send({ type: 'apply-update' });

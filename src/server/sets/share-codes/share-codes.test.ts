@@ -136,7 +136,7 @@ test('a set comes back from its code as it was, but for what the code leaves out
     ],
   });
   same(3, { steps: [] });
-  same(4, { device: 'mix' });
+  same(4, { device: 'mix', selection: undefined });
 
   const roulettes = (from: Services['db'], id: number) =>
     from
