@@ -83,5 +83,5 @@ test('whatever happens to the list, the look that is edited is the one on stream
   await set.press('もう一度読み込む');
   await expect.poll(set.names).toEqual(['罰ゲーム中']);
   await expect.poll(set.current).toBe('罰ゲーム中');
-  expect(await set.page.getByRole('button', { name: '削除' }).count()).toBe(0);
+  expect(await set.page.locator('.slot').getByRole('button', { name: '削除' }).count()).toBe(0);
 });

@@ -10,6 +10,7 @@ import { lastTopTab, setTopTab, topTab } from './frame/tabs.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { startLooks } from './looks/index.ts';
+import { startRules } from './rule-list/index.ts';
 import { ask } from './saving/request.ts';
 import { leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, startSets } from './sets/index.ts';
@@ -19,6 +20,7 @@ import { LinkButton } from './ui/index.ts';
 const steps = {
   startSets,
   startLooks,
+  startRules,
   startAccount,
   startLive,
   showLastPlace,

@@ -1,3 +1,4 @@
+import { setNeeds } from '../rule-list/index.ts';
 import { Icon, IconButton, Lamp } from '../ui/index.ts';
 import { openPlayerName } from './account-panel.tsx';
 import { playerState } from './player-check.tsx';
@@ -14,6 +15,7 @@ const LAMPS = {
 export function PlayerPanel() {
   const { code = 'D', online = [] } = playerState.value;
   const name = profile.value.value?.minecraftUsername;
+  if (!setNeeds.value.minecraft) return null;
   return (
     <section class="panel player-panel">
       <p>

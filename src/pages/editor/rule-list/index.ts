@@ -1,12 +1,23 @@
+import { effect } from '@preact/signals';
+import { loadSendGames } from '../pc-games/index.ts';
+import { registerPanel } from '../sets/index.ts';
+import { NeedsHint } from './needs-hint.tsx';
+import { RuleList } from './rule-list.tsx';
+import { followOpenSet } from './rules.ts';
+import { needsGameList } from './set-needs.ts';
+
 /** The rules of the open set: what sets off what. */
 export { closeRule, type OpenedRule, openEdit, openedRule, openNew } from './opened-rule.ts';
-export { actions, actionsSetId, actionsState, loadActions, startRules } from './rules.ts';
+export { actions, actionsSetId, actionsState, loadActions } from './rules.ts';
 export { postAction } from './save-rule.ts';
-export {
-  actionGames,
-  actionUsesMc,
-  actionUsesPavlok,
-  actionUsesRoblox,
-  actionUsesRobloxEgg,
-  actionWebGames,
-} from './uses.ts';
+export { type SetNeeds, setNeeds } from './set-needs.ts';
+export { toggleExec } from './test-runs.ts';
+
+export function startRules(): void {
+  followOpenSet();
+  effect(() => {
+    if (needsGameList.value) loadSendGames();
+  });
+  registerPanel({ place: 'main', name: 'アクション一覧', view: RuleList });
+  registerPanel({ place: 'side', name: 'つなぐ物', view: NeedsHint });
+}

@@ -18,7 +18,7 @@ export const { value: actions, state: actionsState } = list;
 export const actionsSetId = computed(() => (actions.value ? Number(list.owner.value) : null));
 
 /** Follows the open set. */
-export function startRules(): void {
+export function followOpenSet(): void {
   effect(() => {
     if (isSetShown.value && currentSetId.value !== null) void untracked(loadActions);
   });

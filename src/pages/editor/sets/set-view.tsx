@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks';
-import { Button, Empty, Guarded, LinkButton, TextField } from '../ui/index.ts';
+import { Button, Guarded, TextField } from '../ui/index.ts';
 import { currentSetId, currentSetName, goBack } from './open-set.ts';
 import { panels, type SetPanel } from './panels.ts';
 import { saveRenameEdit } from './set-operations.ts';
@@ -13,11 +13,6 @@ export function SetView() {
       <div class="set-columns">
         <div class="set-main">
           <Panels place="main" />
-          {panels.value.every(({ place }) => place !== 'main') && (
-            <Empty icon="game" text="このセットのアクションは、操作ページから動かせます。">
-              <LinkButton href="/control">操作ページを開く</LinkButton>
-            </Empty>
-          )}
         </div>
         <Panels place="side" />
       </div>

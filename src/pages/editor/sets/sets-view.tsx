@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { useState } from 'preact/hooks';
 import type { WebSet } from '../../../rules/editor-records.ts';
-import { Button, Empty, Failed, Icon } from '../ui/index.ts';
+import { Button, Empty, Failed, Icon, Reading } from '../ui/index.ts';
 import { arrangeSets } from './arrange-sets.ts';
 import { openingSetId, openSet } from './open-set.ts';
 import { SetCard } from './set-card.tsx';
@@ -32,15 +32,6 @@ export function SetsView() {
         <Reading />
       )}
     </>
-  );
-}
-
-export function Reading() {
-  return (
-    <p class="sets-reading">
-      <span class="ring" />
-      読み込み中…
-    </p>
   );
 }
 

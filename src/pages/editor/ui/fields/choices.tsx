@@ -57,12 +57,13 @@ interface SegmentsProps<Value> {
   label: string;
   value: Value;
   /** With icons the parts are tall, the icon above its label. */
-  options: readonly { value: Value; label: string; icon?: IconName }[];
+  options: readonly { value: Value; label: string; icon?: IconName; title?: string }[];
+  disabled?: boolean;
   onChange(value: Value): unknown;
 }
 
 export function Segments<Value extends string | number | boolean | null>(props: SegmentsProps<Value>) {
-  const { label, value, options, onChange } = props;
+  const { label, value, options, disabled = false, onChange } = props;
   const press = usePress(onChange);
   return (
     <fieldset class="segments" aria-label={label}>
@@ -71,6 +72,8 @@ export function Segments<Value extends string | number | boolean | null>(props: 
           key={String(option.value)}
           type="button"
           class="segment"
+          title={option.title}
+          disabled={disabled}
           aria-pressed={option.value === value}
           onClick={() => press(option.value)}
         >

@@ -63,6 +63,27 @@ export function Select<Value>(props: SelectProps<Value>) {
   );
 }
 
+/** What is chosen most: good beside each other, and on a dark stream. */
+const PRESETS = ['#e74c3c', '#1e5cff', '#22c55e', '#9b59b6', '#e67e22', '#14b8a6', '#eab308', '#ec4899'];
+
+/** For below a colour field. */
+export function ColourPresets({ onChange }: Pick<ColourFieldProps, 'onChange'>) {
+  return (
+    <div class="colour-presets">
+      {PRESETS.map((colour) => (
+        <button
+          key={colour}
+          type="button"
+          title={colour}
+          aria-label={colour}
+          style={{ background: colour }}
+          onClick={() => onChange(colour)}
+        />
+      ))}
+    </div>
+  );
+}
+
 interface ColourFieldProps {
   label: string;
   /** The label is heard, not seen. */

@@ -16,6 +16,8 @@ export interface MenuItem {
   chosen?: boolean;
   danger?: boolean;
   disabled?: boolean;
+  /** A line parts it from the rows above. */
+  apart?: boolean;
 }
 
 interface MenuProps {
@@ -23,7 +25,9 @@ interface MenuProps {
   button: ComponentChildren;
   /** The button's name, where it shows no words. */
   label?: string;
-  look?: 'normal' | 'quiet' | 'icon' | 'field';
+  /** Its tooltip, where that says more than the name. */
+  title?: string;
+  look?: 'normal' | 'quiet' | 'icon' | 'field' | 'tag';
   disabled?: boolean;
   /** The button, for whoever opens the menu from elsewhere by pressing it. */
   opener?: RefObject<HTMLButtonElement | null>;
@@ -37,10 +41,20 @@ const BUTTONS = {
   quiet: 'button button-quiet',
   icon: 'icon-button',
   field: 'field-box menu-field',
+  tag: 'tag-button',
 };
 
 /** Lies above everything, so that no card cuts it. Escape and a press elsewhere close it. */
-export function Menu({ button, label, look = 'normal', disabled = false, items, children, ...props }: MenuProps) {
+export function Menu({
+  button,
+  label,
+  title = label,
+  look = 'normal',
+  disabled = false,
+  items,
+  children,
+  ...props
+}: MenuProps) {
   const id = useId();
   const opener = useRef<HTMLButtonElement>(null);
   const panel = useRef<HTMLDivElement>(null);
@@ -105,7 +119,7 @@ export function Menu({ button, label, look = 'normal', disabled = false, items, 
         aria-haspopup={items ? 'menu' : 'dialog'}
         aria-expanded={isOpen}
         aria-label={label}
-        title={label}
+        title={title}
         disabled={disabled}
       >
         {button}
@@ -133,7 +147,7 @@ export function Menu({ button, label, look = 'normal', disabled = false, items, 
             <button
               key={item.label}
               type="button"
-              class={`menu-row ${item.danger ? 'menu-danger' : ''}`}
+              class={`menu-row ${item.danger ? 'menu-danger' : ''} ${item.apart ? 'menu-apart' : ''}`}
               {...(item.chosen === undefined
                 ? { role: 'menuitem' }
                 : { role: 'menuitemradio', 'aria-checked': item.chosen })}

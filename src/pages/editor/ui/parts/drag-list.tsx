@@ -5,9 +5,11 @@ import { dragRow } from './drag.ts';
 
 interface DragListProps<Item> {
   items: readonly Item[];
+  /** Of these only `items` are shown. The arrows go by the places in the whole list. */
+  all?: readonly Item[];
   /** One that stays with the item, and that no other item takes over. */
   keyOf(item: Item): string | number;
-  /** All items in their new order, and the places of the one that was moved. */
+  /** The whole list in its new order, and the places of the item that was moved. */
   onMove(items: Item[], from: number, to: number): unknown;
   /** Rows too low for the arrows have the handle alone, which takes the arrow keys too. */
   tight?: boolean;
@@ -16,7 +18,8 @@ interface DragListProps<Item> {
 }
 
 /** Rows that the streamer puts in order, with the pointer or by the keyboard. */
-export function DragList<Item>({ items, keyOf, onMove, tight = false, children }: DragListProps<Item>) {
+export function DragList<Item>(props: DragListProps<Item>) {
+  const { items, all = items, keyOf, onMove, tight = false, children } = props;
   const list = useRef<HTMLDivElement>(null);
   // A row that is moved in the page loses the focus.
   const pressed = useRef<HTMLElement | null>(null);
@@ -25,28 +28,30 @@ export function DragList<Item>({ items, keyOf, onMove, tight = false, children }
     pressed.current = null;
   });
 
-  const move = (from: number, to: number, button?: HTMLElement) => {
-    if (to === from || to < 0 || to >= items.length) return;
-    const others = items.filter((_, index) => index !== from);
+  const move = (item: Item, to: number, button?: HTMLElement) => {
+    const from = all.indexOf(item);
+    if (to === from || to < 0 || to >= all.length) return;
+    const others = all.filter((_, index) => index !== from);
     pressed.current = button ?? null;
-    onMove([...others.slice(0, to), ...items.slice(from, from + 1), ...others.slice(to)], from, to);
+    onMove([...others.slice(0, to), item, ...others.slice(to)], from, to);
   };
   // The list may have changed before a row is let go.
   const drop = useRef<(key: string | number, to: number) => void>(() => {});
   drop.current = (key, to) => {
-    const from = items.findIndex((item) => keyOf(item) === key);
-    if (from >= 0) move(from, Math.min(to, items.length - 1));
+    const item = items.find((one) => keyOf(one) === key);
+    const target = items[Math.min(to, items.length - 1)];
+    if (item !== undefined && target !== undefined) move(item, all.indexOf(target));
   };
 
-  const order = (item: Item, index: number) => (
+  const order = (item: Item, index: number, place = all.indexOf(item)) => (
     <div class="order">
       {!tight && (
         <button
           type="button"
           title="上へ"
           aria-label="上へ"
-          aria-disabled={index === 0}
-          onClick={(event) => move(index, index - 1, event.currentTarget)}
+          aria-disabled={place === 0}
+          onClick={(event) => move(item, place - 1, event.currentTarget)}
         >
           <Icon name="shut" />
         </button>
@@ -64,7 +69,7 @@ export function DragList<Item>({ items, keyOf, onMove, tight = false, children }
           const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
           if (!step) return;
           event.preventDefault();
-          move(index, index + step, event.currentTarget);
+          move(item, place + step, event.currentTarget);
         }}
       >
         <Icon name="drag" />
@@ -74,8 +79,8 @@ export function DragList<Item>({ items, keyOf, onMove, tight = false, children }
           type="button"
           title="下へ"
           aria-label="下へ"
-          aria-disabled={index === items.length - 1}
-          onClick={(event) => move(index, index + 1, event.currentTarget)}
+          aria-disabled={place === all.length - 1}
+          onClick={(event) => move(item, place + 1, event.currentTarget)}
         >
           <Icon name="open" />
         </button>

@@ -21,12 +21,13 @@ interface BadgeProps {
   /** "quiet" for what need not catch the eye, "amber" for what wants a look. */
   kind?: 'normal' | 'quiet' | 'amber';
   icon?: IconName | undefined;
+  title?: string | undefined;
   children: ComponentChildren;
 }
 
-export function Badge({ kind = 'normal', icon, children }: BadgeProps) {
+export function Badge({ kind = 'normal', icon, title, children }: BadgeProps) {
   return (
-    <span class={`badge badge-${kind}`}>
+    <span class={`badge badge-${kind}`} title={title}>
       {icon && <Icon name={icon} />}
       {children}
     </span>

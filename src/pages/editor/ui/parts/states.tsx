@@ -22,6 +22,16 @@ export function Empty({ icon, text, children }: EmptyProps) {
   );
 }
 
+/** What is read at once needs no words: they come a moment later. */
+export function Reading() {
+  return (
+    <p class="reading">
+      <span class="ring" />
+      読み込み中…
+    </p>
+  );
+}
+
 interface FailedProps {
   /** What didn't happen, then what to do. */
   text: string;

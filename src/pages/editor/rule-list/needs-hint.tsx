@@ -1,0 +1,6 @@
+import { hintForNoNeeds } from './set-needs.ts';
+
+/** Why the column beside the rules is empty. */
+export function NeedsHint() {
+  return hintForNoNeeds.value && <p class="rules-hint">{hintForNoNeeds.value}</p>;
+}

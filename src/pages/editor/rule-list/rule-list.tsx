@@ -1,0 +1,140 @@
+import { signal, useComputed } from '@preact/signals';
+import type { WebAction } from '../../../rules/editor-records.ts';
+import { TRIGGER_TYPES, type TriggerType } from '../../../rules/matching/trigger-match.ts';
+import { giftOf } from '../../../rules/web-action.ts';
+import { FlagsWindow, flagOf, flags, openFlagModal } from '../flags/index.ts';
+import { findGift, knownGifts, swapFor } from '../gifts/index.ts';
+import { Chip, DragList, Empty, Failed, Icon, type IconName, Reading, Segments } from '../ui/index.ts';
+import { arrange, PRICE_ORDERS, priceOrderOf, sortActions } from './arrange.ts';
+import {
+  chooseFlag,
+  copyAction,
+  deleteAction,
+  swapRetiredGift,
+  toggleAction,
+  toggleListHidden,
+  wishedSwitches,
+} from './card-operations.ts';
+import { KINDS } from './kinds.ts';
+import { openEdit, openNew } from './opened-rule.ts';
+import type { PriceOrder } from './order.ts';
+import { pictureOf } from './picture.ts';
+import { RuleCard } from './rule-card.tsx';
+import { actions, actionsState, loadActions } from './rules.ts';
+import { toggleExec, waitingRuns } from './test-runs.ts';
+
+type Filter = 'all' | TriggerType;
+
+/** Stays when another set is opened. */
+const filterTab = signal<Filter>('all');
+
+/** The rules of the open set. */
+export function RuleList() {
+  const rules = actions.value;
+  const state = actionsState.value;
+  if (!rules) return state.is === 'failed' ? <Failed text={state.message} onRetry={loadActions} /> : <Reading />;
+  const shown = rulesIn(rules, filterTab.value);
+  return (
+    <section class="rules">
+      <Tools rules={rules} />
+      {state.is === 'failed' && (
+        <p class="rules-old" role="status">
+          <Icon name="warn" />
+          {state.message}
+        </p>
+      )}
+      <AddButton />
+      {shown.length > 0 ? (
+        <DragList items={shown} all={rules} keyOf={({ id }) => id} onMove={arrange}>
+          {(rule, order) => (
+            <article class="rule">
+              {order}
+              <Rule rule={rule} />
+            </article>
+          )}
+        </DragList>
+      ) : (
+        <Empty icon="gift" text={rules === shown ? 'アクションなし' : 'このトリガーのアクションはありません'} />
+      )}
+      <AddButton />
+      <FlagsWindow />
+    </section>
+  );
+}
+
+const FILTERS: readonly { filter: Filter; label: string; icon?: IconName }[] = [
+  { filter: 'all', label: 'すべて' },
+  ...TRIGGER_TYPES.filter((type) => type !== 'custom').map((filter) => ({ filter, ...KINDS[filter] })),
+];
+
+function Tools({ rules }: { rules: readonly WebAction[] }) {
+  return (
+    <div class="rules-tools">
+      <div class="rules-filter">
+        {FILTERS.map(({ filter, label, icon }) => (
+          <Chip
+            key={filter}
+            chosen={filter === filterTab.value}
+            count={rulesIn(rules, filter).length}
+            icon={icon}
+            onPress={() => {
+              filterTab.value = filter;
+            }}
+          >
+            {label}
+          </Chip>
+        ))}
+      </div>
+      <Segments<PriceOrder | null>
+        label="並べ替え"
+        value={priceOrderOf(rules)}
+        options={(['cheap', 'high'] as const).map((value) => ({ value, ...PRICE_ORDERS[value] }))}
+        disabled={rules.length < 2}
+        onChange={(order) => order && sortActions(order)}
+      />
+    </div>
+  );
+}
+
+function rulesIn(rules: readonly WebAction[], filter: Filter): readonly WebAction[] {
+  return filter === 'all' ? rules : rules.filter(({ triggerType }) => triggerType === filter);
+}
+
+function AddButton() {
+  return (
+    <button type="button" class="rules-add" title="アクションを追加" onClick={openNew}>
+      <Icon name="plus" />
+      アクションを追加
+    </button>
+  );
+}
+
+/** Drawn anew only when something of this rule changes, however many there are. */
+function Rule({ rule }: { rule: WebAction }) {
+  const { id } = rule;
+  const wished = useComputed(() => wishedSwitches.value.get(id));
+  const waiting = useComputed(() => waitingRuns.value.get(id) ?? 0);
+  const gift = giftOf(rule) ? findGift(knownGifts.value, rule.triggerData) : null;
+  const swap = gift?.retired && gift.coins ? swapFor(gift) : null;
+  return (
+    <RuleCard
+      rule={rule}
+      isOn={wished.value ?? rule.enabled === 1}
+      gift={gift}
+      swap={swap}
+      picture={pictureOf(rule)}
+      flag={flagOf(rule)}
+      flags={flags.value ?? []}
+      waiting={waiting.value}
+      onSwap={() => swap && swapRetiredGift(rule, swap)}
+      onEdit={() => openEdit(id)}
+      onFlag={(flagId) => chooseFlag(rule, flagId)}
+      onFlags={openFlagModal}
+      onSwitch={(on) => toggleAction(rule, on)}
+      onRun={() => toggleExec(id)}
+      onListHidden={() => toggleListHidden(rule)}
+      onCopy={() => copyAction(rule)}
+      onDelete={() => deleteAction(rule)}
+    />
+  );
+}
