@@ -1,19 +1,42 @@
-import { useState } from 'preact/hooks';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import { StreamAddress } from '../frame/stream-address.tsx';
-import { FrameBox } from '../ui/index.ts';
+import { Button, FrameBox } from '../ui/index.ts';
+import { type FormOf, SettingsForm } from './form/settings-form.tsx';
+import { MetricStrip } from './metrics.tsx';
 import { giftListAddress, giftListNews, smartBarAddress, smartBarNews } from './previews.ts';
+import { overlaySettings } from './settings.ts';
 import { SlotList } from './slot-list.tsx';
+import { slots } from './slots.ts';
 
 /** What the open set puts on stream, as it looks there. */
 export function OverlayPanel() {
+  /** Whose settings stand in place of the slots. */
+  const [form, setForm] = useState<FormOf | null>(null);
+  const hasForm = form !== null && slots.value?.slots.length !== 0;
+  const panel = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (form) panel.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+  }, [form]);
   return (
-    <section class="overlays">
+    <section ref={panel} class={`overlays ${hasForm ? `overlays-${form}` : ''}`}>
       <div class="overlays-main">
-        <GiftList />
-        <SmartBar />
+        <GiftList onSettings={() => setForm('giftList')} />
+        <SmartBar onSettings={() => setForm('smartBar')} />
       </div>
-      <SlotList />
+      {hasForm ? <SettingsForm key={form} of={form} onClose={() => setForm(null)} /> : <SlotList />}
     </section>
+  );
+}
+
+interface OverlayProps {
+  onSettings(): unknown;
+}
+
+function SettingsButton({ onPress }: { onPress(): unknown }) {
+  return (
+    <Button kind="quiet" icon="gear" onPress={onPress}>
+      設定
+    </Button>
   );
 }
 
@@ -23,7 +46,7 @@ const WIDTH = 1920;
 const PORTRAIT = { width: 1080, height: 1920 };
 const MOST_HEIGHT = 20_000;
 
-function GiftList() {
+function GiftList({ onSettings }: OverlayProps) {
   const [{ width, height }, setSize] = useState({ width: WIDTH, height: 258 });
   const [page, setPage] = useState('(1/1)');
   const follow = (message: Readonly<Record<string, unknown>>) => {
@@ -40,6 +63,7 @@ function GiftList() {
         <span class="overlay-size">{`${width}×${height}`}</span>
         <span class="overlay-size">{page}</span>
         <StreamAddress folded />
+        <SettingsButton onPress={onSettings} />
       </header>
       <FrameBox
         title="ギフト一覧"
@@ -53,7 +77,7 @@ function GiftList() {
   );
 }
 
-function SmartBar() {
+function SmartBar({ onSettings }: OverlayProps) {
   const [height, setHeight] = useState(150);
   return (
     <section class="overlay">
@@ -61,6 +85,7 @@ function SmartBar() {
         <h3>スマートバー</h3>
         <span class="overlay-size">{`${WIDTH}×${height}`}</span>
         <StreamAddress folded query="?view=smart-bar" />
+        <SettingsButton onPress={onSettings} />
       </header>
       <FrameBox
         title="スマートバー"
@@ -72,6 +97,7 @@ function SmartBar() {
           if (type === 'plumivo-natural-size') setHeight(Number(h));
         }}
       />
+      {overlaySettings.value && <MetricStrip settings={overlaySettings.value} />}
     </section>
   );
 }

@@ -21,12 +21,15 @@ const records = new Map<string, { settings: Settings; unregister(): void }>();
 const edited = signal<Slot | null>(null);
 /** Null while they are unread: from the press that turns to another slot until the answer is there. */
 const opened = signal<Settings | null>(null);
+const hasFailed = signal(false);
 
 export const editedSlot: ReadonlySignal<number | null> = computed(() => edited.value?.slot ?? null);
 export const openedSettings: ReadonlySignal<Settings | null> = opened;
 export const overlaySettings: ReadonlySignal<OverlaySettings | null> = computed(
   () => opened.value?.value.value ?? null,
 );
+/** They are unread because the read failed. */
+export const hasReadFailed: ReadonlySignal<boolean> = hasFailed;
 export const overlaySaving: ReadonlySignal<SavingState> = computed(
   () => opened.value?.state.value ?? { is: 'unchanged' },
 );
@@ -42,6 +45,7 @@ export function changeSettings(fields: Partial<OverlaySettings>): boolean {
 export function stopEditing(): void {
   edited.value = null;
   opened.value = null;
+  hasFailed.value = false;
 }
 
 export async function editSlot(slot: Slot): Promise<void> {
@@ -55,7 +59,10 @@ export async function readSettings(): Promise<void> {
   const slot = edited.peek();
   if (!slot) return;
   const settings = settingsOf(slot);
-  if ((await settings.read()) && edited.peek() === slot) opened.value = settings;
+  const isRead = await settings.read();
+  if (edited.peek() !== slot) return;
+  if (isRead) opened.value = settings;
+  hasFailed.value = !isRead;
 }
 
 /** The numbers of this set's slots have changed. */

@@ -3,6 +3,7 @@ export { EmojiText, splitEmoji, TriggerIcon } from './emoji.tsx';
 export { Chip, Segments, Switch, TickBox } from './fields/choices.tsx';
 export { CopyField, copyText } from './fields/copy-field.tsx';
 export { NumberField, SliderRow } from './fields/numbers.tsx';
+export { PickField } from './fields/pick-field.tsx';
 export { ColourField, ColourPresets, Select } from './fields/select.tsx';
 export { TextField } from './fields/text-field.tsx';
 export { Menu, type MenuItem } from './floating/menu.tsx';

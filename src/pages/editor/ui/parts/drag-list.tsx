@@ -13,13 +13,17 @@ interface DragListProps<Item> {
   onMove(items: Item[], from: number, to: number): unknown;
   /** Rows too low for the arrows have the handle alone, which takes the arrow keys too. */
   tight?: boolean;
+  /** The rows stand side by side, from left to right in every language. */
+  across?: boolean;
+  /** What stands on the handle of tight rows, in place of the dots. */
+  handle?(item: Item): ComponentChildren;
   /** A row, with its order column where it belongs. */
   children(item: Item, order: ComponentChildren, index: number): ComponentChildren;
 }
 
 /** Rows that the streamer puts in order, with the pointer or by the keyboard. */
 export function DragList<Item>(props: DragListProps<Item>) {
-  const { items, all = items, keyOf, onMove, tight = false, children } = props;
+  const { items, all = items, keyOf, onMove, tight = false, across = false, handle, children } = props;
   const list = useRef<HTMLDivElement>(null);
   // A row that is moved in the page loses the focus.
   const pressed = useRef<HTMLElement | null>(null);
@@ -63,16 +67,16 @@ export function DragList<Item>(props: DragListProps<Item>) {
         aria-label="ドラッグで並べ替え"
         onPointerDown={async (event) => {
           if (event.button !== 0 || !list.current) return;
-          drop.current(keyOf(item), await dragRow(event, list.current, index));
+          drop.current(keyOf(item), await dragRow(event, list.current, index, across));
         }}
         onKeyDown={(event) => {
-          const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+          const step = { [across ? 'ArrowLeft' : 'ArrowUp']: -1, [across ? 'ArrowRight' : 'ArrowDown']: 1 }[event.key];
           if (!step) return;
           event.preventDefault();
           move(item, place + step, event.currentTarget);
         }}
       >
-        <Icon name="drag" />
+        {handle?.(item) ?? <Icon name="drag" />}
       </button>
       {!tight && (
         <button
@@ -89,7 +93,7 @@ export function DragList<Item>(props: DragListProps<Item>) {
   );
 
   return (
-    <div ref={list} class="drag-list">
+    <div ref={list} class={`drag-list ${across ? 'drag-list-across' : ''}`}>
       {items.map((item, index) => (
         <div key={keyOf(item)} class="drag-row">
           {children(item, order(item, index), index)}

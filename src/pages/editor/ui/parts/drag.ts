@@ -1,41 +1,48 @@
 /** Drags one row of a list to another place. Rows are moved by style alone, so that frames and fields in them live on. */
 
+const DOWN = { start: 'top', size: 'height', pointer: 'clientY' } as const;
+const ACROSS = { start: 'left', size: 'width', pointer: 'clientX' } as const;
 const EDGE = 56;
 const MAX_SPEED = 18;
 
 /** Resolves with the place where the row was let go, counted without the row itself; with its own place for none. */
-export function dragRow(start: PointerEvent, list: HTMLElement, from: number): Promise<number> {
+export function dragRow(start: PointerEvent, list: HTMLElement, from: number, across = false): Promise<number> {
+  const way = across ? ACROSS : DOWN;
   const rows = Array.from(list.children) as HTMLElement[];
   const row = rows[from];
   const handle = start.currentTarget as HTMLElement;
   if (!row) return Promise.resolve(from);
 
-  const listTop = () => list.getBoundingClientRect().top;
+  const listStart = () => list.getBoundingClientRect()[way.start];
+  const listSize = list.getBoundingClientRect()[way.size];
   const middles = rows.map((one) => {
-    const { top, height } = one.getBoundingClientRect();
-    return top - listTop() + height / 2;
+    const rect = one.getBoundingClientRect();
+    return rect[way.start] - listStart() + rect[way.size] / 2;
   });
-  const rowTop = row.getBoundingClientRect().top - listTop();
-  const rowBottom = rowTop + row.offsetHeight;
+  const rowSize = row.getBoundingClientRect()[way.size];
+  const rowStart = row.getBoundingClientRect()[way.start] - listStart();
+  const rowEnd = rowStart + rowSize;
+  const { rowGap, columnGap } = getComputedStyle(list);
   // What the others move by.
-  const space = row.offsetHeight + (Number.parseFloat(getComputedStyle(list).rowGap) || 0);
-  const grabbedAt = start.clientY - listTop();
+  const space = rowSize + (Number.parseFloat(across ? columnGap : rowGap) || 0);
+  const grabbedAt = start[way.pointer] - listStart();
   const scroller = scrollerOf(list);
 
   return new Promise((resolve) => {
-    let pointer = start.clientY;
+    let pointer = start[way.pointer];
     let to = from;
     let frame = 0;
 
     const draw = () => {
       // Never out of the list, or the page would grow with it.
-      const way = Math.max(-rowTop, Math.min(list.offsetHeight - rowBottom, pointer - listTop() - grabbedAt));
+      const moved = Math.max(-rowStart, Math.min(listSize - rowEnd, pointer - listStart() - grabbedAt));
       to = middles.filter((other, index) =>
-        index < from ? other < rowTop + way : index > from && other < rowBottom + way,
+        index < from ? other < rowStart + moved : index > from && other < rowEnd + moved,
       ).length;
       rows.forEach((one, index) => {
         const shift = index > from && index <= to ? -space : index < from && index >= to ? space : 0;
-        one.style.translate = index === from ? `0 ${way}px` : shift ? `0 ${shift}px` : '';
+        const distance = index === from ? moved : shift;
+        one.style.translate = distance ? `${across ? '' : '0 '}${distance}px` : '';
       });
     };
     const scroll = () => {
@@ -66,7 +73,7 @@ export function dragRow(start: PointerEvent, list: HTMLElement, from: number): P
     handle.addEventListener(
       'pointermove',
       (event) => {
-        pointer = event.clientY;
+        pointer = event[way.pointer];
         draw();
       },
       { signal },
@@ -85,7 +92,7 @@ export function dragRow(start: PointerEvent, list: HTMLElement, from: number): P
     );
     list.classList.add('drag-list-moving');
     row.classList.add('drag-row-held');
-    frame = requestAnimationFrame(scroll);
+    if (!across) frame = requestAnimationFrame(scroll);
   });
 }
 

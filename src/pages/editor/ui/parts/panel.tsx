@@ -40,13 +40,14 @@ interface FoldProps {
   title: string;
   count?: number | undefined;
   startsOpen?: boolean;
+  onToggle?(isOpen: boolean): unknown;
   children: ComponentChildren;
 }
 
 /** Settings that are seldom needed. */
-export function Fold({ title, count, startsOpen = false, children }: FoldProps) {
+export function Fold({ title, count, startsOpen = false, onToggle, children }: FoldProps) {
   return (
-    <details class="fold" open={startsOpen}>
+    <details class="fold" open={startsOpen} onToggle={({ currentTarget: { open } }) => onToggle?.(open)}>
       <summary>
         <span class="fold-title">{title}</span>
         {count !== undefined && <span class="fold-count">{count}</span>}

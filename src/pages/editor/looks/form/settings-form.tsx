@@ -1,0 +1,83 @@
+import { useEffect } from 'preact/hooks';
+import { Failed, Fold, IconButton, SaveState } from '../../ui/index.ts';
+import { MetricList } from '../metrics.tsx';
+import { changeSettings, hasReadFailed, overlaySaving, overlaySettings, readSettings } from '../settings.ts';
+import { BackgroundPicture } from './background.tsx';
+import { BACKGROUND, GIFT_LIST_BASICS, GIFT_LIST_DETAILS } from './gift-list.ts';
+import { SettingFields } from './setting-fields.tsx';
+import { SMART_BAR, WINS } from './smart-bar.ts';
+
+const TITLES = { giftList: 'ギフト一覧の設定', smartBar: 'スマートバーの設定' };
+export type FormOf = keyof typeof TITLES;
+
+/** As long as the page lives. */
+let areDetailsOpen = false;
+
+interface SettingsFormProps {
+  of: FormOf;
+  onClose(): unknown;
+}
+
+/** How one of the set's two overlays looks. Each movement shows above, and saves itself. */
+export function SettingsForm({ of, onClose }: SettingsFormProps) {
+  useEffect(() => {
+    if (hasReadFailed.peek()) void readSettings();
+  }, []);
+  return (
+    <section class="settings-form">
+      <header class="settings-head">
+        <h3>{TITLES[of]}</h3>
+        <SaveState state={overlaySaving.value} />
+        <IconButton icon="close" label="閉じる" onPress={onClose} />
+      </header>
+      <Fields of={of} />
+    </section>
+  );
+}
+
+function Fields({ of }: Pick<SettingsFormProps, 'of'>) {
+  const settings = overlaySettings.value;
+  if (!settings) {
+    if (!hasReadFailed.value) return <span class="ring" />;
+    return <Failed text="設定を読み込めませんでした。通信を確認してください。" onRetry={readSettings} />;
+  }
+  const shared = { settings, onChange: changeSettings };
+  if (of === 'smartBar') {
+    return (
+      <div class="settings-columns">
+        <SettingFields column={SMART_BAR} {...shared} />
+        <div class="setting-fields">
+          <SettingFields column={WINS} {...shared} />
+          <MetricList settings={settings} />
+        </div>
+      </div>
+    );
+  }
+  return (
+    <>
+      <div class="settings-columns">
+        {GIFT_LIST_BASICS.map((column, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: they never change.
+          <SettingFields key={index} column={column} {...shared} />
+        ))}
+      </div>
+      <Fold
+        title="詳細設定"
+        startsOpen={areDetailsOpen}
+        onToggle={(isOpen) => {
+          areDetailsOpen = isOpen;
+        }}
+      >
+        <div class="settings-columns">
+          {GIFT_LIST_DETAILS.map((column) => (
+            <SettingFields key={column.title} column={column} {...shared} />
+          ))}
+          <div class="setting-fields">
+            <SettingFields column={BACKGROUND} {...shared} />
+            <BackgroundPicture url={settings.bgUrl} />
+          </div>
+        </div>
+      </Fold>
+    </>
+  );
+}

@@ -1,0 +1,46 @@
+import { createThemeRegistry } from '../../../overlays/themes/registry.ts';
+import { Badge, PickField } from '../../ui/index.ts';
+
+const themes = createThemeRegistry(Date.now);
+
+/** The theme that a stored value shows today. A seasonal one is stored with the plain one that comes after it. */
+export function themeNow(value: string): string {
+  return themes.resolve(value) ?? 'standard';
+}
+
+interface ThemeFieldProps {
+  label: string;
+  value: string;
+  onChange(value: string): unknown;
+}
+
+/** The themes of today, each in its own colours. */
+export function ThemeField({ label, value, onChange }: ThemeFieldProps) {
+  const shown = themeNow(value);
+  return (
+    <PickField
+      label={label}
+      value={shown}
+      options={themes.LIST.filter(({ id }) => themes.inSeason(id)).map((theme) => ({
+        value: theme.id,
+        label: theme.label,
+        picture: <Sample theme={theme.id} />,
+        note: theme.season && <Badge kind="quiet">{seasonText(theme.season)}</Badge>,
+      }))}
+      onChange={(theme) => theme !== shown && onChange(themes.withBase(theme, value))}
+    />
+  );
+}
+
+function Sample({ theme }: { theme: string }) {
+  return (
+    <span class="theme-sample" data-qvt={theme} data-no-i18n aria-hidden="true">
+      Aa
+    </span>
+  );
+}
+
+function seasonText(season: string): string {
+  const [month, day] = themes.SEASONS[season]?.to.split('-').map(Number) ?? [];
+  return `期間限定 〜${month}/${day}`;
+}
