@@ -47,6 +47,10 @@ export async function startStreamer({ hosts, signing, profile, program = 'watche
   }
 
   const streamer = {
+    get url() {
+      return server.url;
+    },
+    site,
     game,
     /** What overlays show now. */
     shown: undefined as LocalOverlayPayload | undefined,

@@ -1,4 +1,4 @@
 import type { BootSettings } from '../../rules/editor-records.ts';
 
 /** The page's boot settings. Nobody else reads them. */
-export const boot = window as unknown as Readonly<BootSettings>;
+export const boot = globalThis as unknown as Readonly<BootSettings>;

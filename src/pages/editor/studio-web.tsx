@@ -8,9 +8,11 @@ import { onServerEvent, sendCommand } from './frame/server-events.ts';
 import { startStreamAddress } from './frame/stream-address.tsx';
 import { lastTopTab, setTopTab, topTab } from './frame/tabs.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
+import { GiftWindow } from './gifts/index.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { startLooks } from './looks/index.ts';
 import { startRules } from './rule-list/index.ts';
+import { RuleWindow } from './rule-window/index.ts';
 import { ask } from './saving/request.ts';
 import { leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, startSets } from './sets/index.ts';
@@ -54,6 +56,8 @@ function showPage() {
       <LinkButton href="/control">操作ページ</LinkButton>
       <AccountButton />
       <DisconnectBanner />
+      <RuleWindow />
+      <GiftWindow />
     </Frame>,
     document.body,
   );

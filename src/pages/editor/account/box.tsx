@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
-import { boot } from '../boot.ts';
-import { Button, Icon } from '../ui/index.ts';
+import { GuideLink } from '../frame/guide-link.tsx';
+import { Button } from '../ui/index.ts';
 import { editedBox } from './drafts.ts';
 
 interface BoxProps {
@@ -31,16 +31,7 @@ export function Box({ name, title, guide, values, fields, onSave, onCancel, chil
     <section class="account-box">
       <header>
         <h3>{title}</h3>
-        <a
-          class="icon-button"
-          href={`${boot.STUDIO_SITE_ORIGIN}/guide/${guide}/`}
-          target="_blank"
-          rel="noreferrer"
-          title="使い方"
-          aria-label="使い方"
-        >
-          <Icon name="help" />
-        </a>
+        <GuideLink page={guide} />
         {!isEdited && (
           <Button
             dense

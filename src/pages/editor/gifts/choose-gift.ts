@@ -1,7 +1,7 @@
 import type { PickerGift } from '../../../rules/editor-records.ts';
 import { createPicker } from '../ui/index.ts';
 
-interface GiftWish {
+export interface GiftWish {
   /** The name of the gift that stands there now. */
   chosen?: string;
   /** For a trigger, which can also ask for an amount: the window says where bits and super chats are found. */

@@ -10,6 +10,8 @@ export {
   loadGifts,
   swapFor,
 } from './gift-list.ts';
+export { GiftPicture, giftPrice } from './gift-picture.tsx';
 export { giftRegion } from './gift-region.ts';
+export { GiftWindow } from './gift-window.tsx';
 export { findGift, type GiftRef, giftKey, type KnownGifts } from './known-gifts.ts';
 export { fillOtherGiftNames } from './other-gifts.ts';

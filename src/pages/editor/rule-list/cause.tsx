@@ -2,9 +2,8 @@ import type { PickerGift, WebAction } from '../../../rules/editor-records.ts';
 import type { CoinSource } from '../../../rules/matching/trigger-match.ts';
 import { isKeyOf } from '../../../rules/values.ts';
 import { coinTile, triggerLine } from '../triggers/index.ts';
-import { Button, Icon, type IconName } from '../ui/index.ts';
+import { Button, Icon, type IconName, Picture } from '../ui/index.ts';
 import { KINDS } from './kinds.ts';
-import { PictureOr } from './picture-or.tsx';
 
 export interface CauseProps {
   rule: WebAction;
@@ -58,11 +57,11 @@ function CausePicture({ rule: { triggerType, triggerData }, gift }: Pick<CausePr
   if (triggerType === 'gift' && triggerData.giftMode === 'coin') return <Tile {...coinTile(triggerData)} />;
   const kind = isKeyOf(KINDS, triggerType) ? triggerType : 'custom';
   return (
-    <PictureOr address={gift?.img}>
+    <Picture address={gift?.img}>
       <span class={`cause-kind cause-${kind}`}>
         <Icon name={KINDS[kind].icon} />
       </span>
-    </PictureOr>
+    </Picture>
   );
 }
 
@@ -85,7 +84,7 @@ function SwapButton({ gift, onPress }: { gift: PickerGift; onPress(): unknown })
   const price = priceOf(gift);
   return (
     <Button dense title={`${gift.name}（${price}コイン）に変える`} onPress={onPress}>
-      <PictureOr address={gift.img} />
+      <Picture address={gift.img} />
       {`（${price}）に変える`}
     </Button>
   );

@@ -1,8 +1,7 @@
 import type { WebFlag } from '../../../rules/editor-records.ts';
 import { FlagMenu } from '../flags/index.ts';
-import { Badge, Button, Icon, IconButton, type IconName, Switch } from '../ui/index.ts';
+import { Badge, Button, Icon, IconButton, type IconName, Picture, Switch } from '../ui/index.ts';
 import { Cause, type CauseProps } from './cause.tsx';
-import { PictureOr } from './picture-or.tsx';
 import { type RuleTag, ruleTags } from './tags.ts';
 
 interface RuleCardProps extends CauseProps {
@@ -37,9 +36,9 @@ export function RuleCard(props: RuleCardProps) {
       >
         <Cause {...props} />
         <span class="rule-picture">
-          <PictureOr address={picture}>
+          <Picture address={picture}>
             <Icon name="photo" />
-          </PictureOr>
+          </Picture>
         </span>
         <div class="rule-effect">
           <h3>

@@ -1,8 +1,8 @@
-import { useRef, useState } from 'preact/hooks';
+import { useRef } from 'preact/hooks';
 import type { WebSet } from '../../../rules/editor-records.ts';
-import { Icon, IconButton, Mark, TextField, TriggerIcon } from '../ui/index.ts';
+import { Icon, IconButton, Mark, Picture, TextField, TriggerIcon, timeText } from '../ui/index.ts';
 import { awaitSecondPress, RENAME_MS } from './second-press.ts';
-import { changeTime, gameLine, templateLine } from './set-facts.ts';
+import { gameLine, templateLine } from './set-facts.ts';
 
 interface SetCardProps {
   set: WebSet;
@@ -67,7 +67,7 @@ export function SetCard(props: SetCardProps) {
         </p>
         <p class="set-facts">
           <span>{`${actionCount} アクション`}</span>
-          {updatedAt && <span>{`更新 ${changeTime(updatedAt)}`}</span>}
+          {updatedAt && <span>{`更新 ${timeText(updatedAt)}`}</span>}
         </p>
       </div>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: presses beside the buttons do nothing. */}
@@ -140,16 +140,11 @@ function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename }:
 
 /** A wide picture of the game, else a square one, else a star. */
 function SetPicture({ thumbUrl, categoryIconUrl }: WebSet) {
-  const [broken, setBroken] = useState<readonly string[]>([]);
-  const picture = [thumbUrl, categoryIconUrl].find((address) => address && !broken.includes(address));
-  if (!picture) return <Icon name="star" />;
   return (
-    <img
-      class={picture === thumbUrl ? 'set-wide' : 'set-square'}
-      src={picture}
-      alt=""
-      draggable={false}
-      onError={() => setBroken([...broken, picture])}
-    />
+    <Picture address={thumbUrl} look="set-wide">
+      <Picture address={categoryIconUrl} look="set-square">
+        <Icon name="star" />
+      </Picture>
+    </Picture>
   );
 }

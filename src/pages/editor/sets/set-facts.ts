@@ -11,18 +11,3 @@ export function gameLine({ gameName, categoryName }: WebSet): string {
 export function templateLine({ templateName, categoryName }: WebSet): string {
   return templateName || (categoryName ? '' : 'カスタム');
 }
-
-const time = new Intl.DateTimeFormat('ja-JP', {
-  year: 'numeric',
-  month: 'numeric',
-  day: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-});
-
-/** Where the streamer is. */
-export function changeTime(updatedAt: string): string {
-  const date = new Date(updatedAt);
-  return Number.isNaN(date.getTime()) ? updatedAt : time.format(date);
-}

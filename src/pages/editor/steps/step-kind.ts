@@ -11,14 +11,16 @@ export interface StepKind {
   owns(step: Step): boolean;
   /** Stands above its fields. */
   name(step: Step): string;
-  /** Absent: it can't be added yet. */
+  /** Absent: the menu has it from elsewhere, or it can't be added yet. */
   create?(): Step;
   /** What its row can set. Without fields a stored step is only shown and kept. */
   Fields?: ComponentType<StepProps>;
   /** How often it runs by itself. Absent: once. */
   repeats?: Repeats;
-  /** More fields, in the panel below the repeats. */
+  /** More fields, in the panel below the repeats. It may draw nothing. */
   Panel?: ComponentType<StepProps>;
+  /** What the streamer should know of a step in a rule for this gift. The name is empty in all other rules. */
+  warning?(step: Step, giftName: string): string | null;
 }
 
 export interface StepProps {

@@ -1,7 +1,7 @@
 import type { Step } from '../../../rules/records.ts';
 import { command } from './kinds/command.tsx';
-import { game, webgame } from './kinds/games.ts';
-import { goal, multiplier, roulette, win } from './kinds/stream.ts';
+import { game, webgame } from './kinds/games.tsx';
+import { goal, multiplier, roulette, win } from './kinds/stream.tsx';
 import { wait } from './kinds/wait.tsx';
 import type { StepKind } from './step-kind.ts';
 

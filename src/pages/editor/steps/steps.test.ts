@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Step } from '../../../rules/records.ts';
-import { newGameStep, withParam, withPick, withTime } from './kinds/games.ts';
+import { newGameStep, withParam, withPick, withTime } from './kinds/games.tsx';
 import { gameRepeats, REPEATS, stepChipLabels } from './repeats.ts';
 import { kindOf } from './step-kinds.ts';
 import { copyRow, loadSteps, stepsIn } from './step-rows.ts';

@@ -2,4 +2,5 @@
 export { COIN_LABELS, COIN_UNITS, coinSourceOf } from './coin-sources.ts';
 export { type CoinTile, coinTiers, coinTile } from './coin-tile.ts';
 export { openTrigger, readTrigger, type TriggerDraft, withGift } from './trigger-draft.ts';
+export { TriggerForm } from './trigger-form.tsx';
 export { type TriggerLine, triggerLine } from './trigger-line.ts';

@@ -8,6 +8,7 @@ interface Translations {
   set(lang: string): void;
   t(text: string, values?: Values): string;
   tr(text: string): string;
+  page(path: string): string;
 }
 
 type Values = Readonly<Record<string, string | number>>;
@@ -26,6 +27,11 @@ export function TX(text: string, values: Values = {}): string {
 /** A text as the page will show it, for one that is taken apart before it stands there. */
 export function pageText(text: string): string {
   return translations()?.tr(text) ?? text;
+}
+
+/** Where the member site has a page of its own in the page's language. */
+export function pageAddress(path: string): string {
+  return translations()?.page(path) ?? path;
 }
 
 export function JA_VIEWER(): boolean {

@@ -4,19 +4,21 @@ import { REPEATS } from '../repeats.ts';
 import type { StepKind } from '../step-kind.ts';
 
 /** Also for steps that no other kind knows: a newer version's are shown, and kept. */
-export const command: StepKind = {
+export const command = {
   owns: () => true,
   name: () => 'Minecraft',
   create: () => ({ type: 'command', command: '' }),
   repeats: REPEATS,
   Fields: ({ step, onChange }) => (
-    <TextField
-      bare
-      dense
-      label="コマンド"
-      placeholder="例: say Hello {player}"
-      value={textOf(step.command ?? '')}
-      onChange={(text) => onChange({ ...step, command: text })}
-    />
+    <div class="step-code">
+      <TextField
+        bare
+        dense
+        label="コマンド"
+        placeholder="例: say Hello {player}"
+        value={textOf(step.command ?? '')}
+        onChange={(text) => onChange({ ...step, command: text })}
+      />
+    </div>
   ),
-};
+} satisfies StepKind;

@@ -7,6 +7,7 @@ interface NumberProps {
   value: number;
   min: number;
   max: number;
+  /** What the buttons add. Below 1 any fraction can be typed. */
   step?: number;
   /** Stands behind the number: "%". */
   unit?: string;
@@ -31,7 +32,8 @@ export function NumberField(props: NumberFieldProps) {
     return next;
   };
   const finish = () => {
-    const number = parseNumber(typed ?? '');
+    // A stored value that is out of bounds stays until another is typed.
+    const number = typed === String(value) ? null : parseNumber(typed ?? '');
     if (number !== null) change(number);
     setTyped(null);
   };
@@ -99,17 +101,20 @@ export function NumberField(props: NumberFieldProps) {
 }
 
 /** A number that is found by trying: the slider for the way, the field for the last step. */
-export function SliderRow(props: NumberProps) {
-  const { label, value, min, max, step = 1, disabled = false, onChange } = props;
+export function SliderRow(props: NumberFieldProps) {
+  const { label, bare = false, value, min, max, step = 1, disabled = false, onChange } = props;
   const id = useId();
   return (
     <div class="field slider-field">
-      <label class="field-label" for={id}>
-        {label}
-      </label>
+      {!bare && (
+        <label class="field-label" for={id}>
+          {label}
+        </label>
+      )}
       <div class="slider-row">
         <input
           id={id}
+          aria-label={bare ? label : undefined}
           class="slider"
           type="range"
           min={min}
@@ -127,14 +132,14 @@ export function SliderRow(props: NumberProps) {
 }
 
 /** Also from the wide digits of a Japanese keyboard. Null for what is no number. */
-function parseNumber(text: string): number | null {
+export function parseNumber(text: string): number | null {
   const plain = text.normalize('NFKC').replace(/[,%\s]/g, '');
   const number = Number(plain);
   return plain !== '' && Number.isFinite(number) ? number : null;
 }
 
 function withinBounds(number: number, { min, max, step = 1 }: NumberProps): number {
-  const onStep = min + Math.round((number - min) / step) * step;
+  const onStep = step < 1 ? number : min + Math.round((number - min) / step) * step;
   // Steps of 0.1 don't add up to round figures.
-  return Math.min(max, Math.max(min, Number(onStep.toFixed(6))));
+  return Math.min(max, Math.max(min, Number(onStep.toFixed(3))));
 }

@@ -1,3 +1,4 @@
+import type { VNode } from 'preact';
 import { useId } from 'preact/hooks';
 import { Icon } from '../icon.tsx';
 
@@ -12,6 +13,8 @@ interface SelectProps<Value> {
     /** The label is a name that somebody gave, and no word to translate. */
     isName?: boolean;
     disabled?: boolean;
+    /** The heading that it stands under, with those beside it that have the same. */
+    group?: string | undefined;
   }[];
   disabled?: boolean;
   /** For rows that are tight. */
@@ -19,7 +22,7 @@ interface SelectProps<Value> {
   onChange(value: Value): unknown;
 }
 
-export function Select<Value>(props: SelectProps<Value>) {
+export function Select<const Value>(props: SelectProps<Value>) {
   const { label, bare = false, value, options, disabled = false, dense = false, onChange } = props;
   const id = useId();
   const chosen = options.findIndex((option) => option.value === value);
@@ -45,17 +48,22 @@ export function Select<Value>(props: SelectProps<Value>) {
           }}
         >
           {chosen < 0 && <option value={-1} hidden />}
-          {options.map((option, index) => (
-            // The place as value: one that equals its text would be translated with it.
-            <option
-              key={String(option.value)}
-              value={index}
-              disabled={option.disabled}
-              data-no-i18n={option.isName || undefined}
-            >
-              {option.label}
-            </option>
-          ))}
+          {inGroups(
+            options.map((option, index) => ({
+              group: option.group,
+              // The place as value: one that equals its text would be translated with it.
+              element: (
+                <option
+                  key={String(option.value)}
+                  value={index}
+                  disabled={option.disabled}
+                  data-no-i18n={option.isName || undefined}
+                >
+                  {option.label}
+                </option>
+              ),
+            })),
+          )}
         </select>
         <Icon name="open" />
       </div>
@@ -81,6 +89,24 @@ export function ColourPresets({ onChange }: Pick<ColourFieldProps, 'onChange'>) 
         />
       ))}
     </div>
+  );
+}
+
+function inGroups(options: readonly { group: string | undefined; element: VNode }[]): VNode[] {
+  const groups: { name: string | undefined; elements: VNode[] }[] = [];
+  for (const { group, element } of options) {
+    const last = groups.at(-1);
+    if (last && last.name === group) last.elements.push(element);
+    else groups.push({ name: group, elements: [element] });
+  }
+  return groups.flatMap(({ name, elements }) =>
+    name ? (
+      <optgroup key={`under ${elements[0]?.key}`} label={name}>
+        {elements}
+      </optgroup>
+    ) : (
+      elements
+    ),
   );
 }
 

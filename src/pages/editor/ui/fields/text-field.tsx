@@ -18,6 +18,8 @@ interface TextFieldProps {
   /** What is wrong with the text, as a sentence. */
   wrong?: string | undefined;
   multiline?: boolean;
+  /** Of several lines, no more than this. */
+  maxLines?: number;
   maxLength?: number | undefined;
   disabled?: boolean;
   /** For rows that are tight. */
@@ -32,7 +34,8 @@ interface TextFieldProps {
 
 /** While it has the focus it keeps its own text, whatever news `value` brings; else it shows `value`. */
 export function TextField(props: TextFieldProps) {
-  const { label, bare, value, onChange, onCommit, onCancel, onLeave, wrong, multiline, startsFocused } = props;
+  const { label, bare, value, onChange, onCommit, onCancel, onLeave, wrong, multiline, maxLines, startsFocused } =
+    props;
   const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const id = useId();
   // What was typed. After Enter it holds only until `value` changes: the owner may empty the field, or put it right.
@@ -74,8 +77,17 @@ export function TextField(props: TextFieldProps) {
         setTyped({ text: currentTarget.value });
         if (startsFocused) currentTarget.select();
       }}
+      onBeforeInput={(event) => {
+        // A further line would push out the last one.
+        if (
+          /^insert(LineBreak|Paragraph)$/.test(event.inputType) &&
+          linesAfter(event.currentTarget) > (maxLines ?? Infinity)
+        ) {
+          event.preventDefault();
+        }
+      }}
       onInput={(event) => {
-        const text = event.currentTarget.value;
+        const text = event.currentTarget.value.split('\n').slice(0, maxLines).join('\n');
         setTyped({ text });
         if (!event.isComposing) onChange(text);
       }}
@@ -124,4 +136,9 @@ export function TextField(props: TextFieldProps) {
       )}
     </div>
   );
+}
+
+/** How many lines there are with one more in place of what is marked. */
+function linesAfter({ value, selectionStart, selectionEnd }: HTMLInputElement | HTMLTextAreaElement): number {
+  return `${value.slice(0, selectionStart ?? 0)}\n${value.slice(selectionEnd ?? 0)}`.split('\n').length;
 }

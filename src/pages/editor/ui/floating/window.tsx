@@ -13,18 +13,39 @@ interface WindowProps {
   busy?: boolean;
   /** As wide as a window may be; else only as wide as it must. */
   wide?: boolean;
+  /** Keeps its height, whatever comes or goes in it. */
+  steady?: boolean;
+  /** The second and larger half of a wide window. Each half scrolls alone. */
+  beside?: ComponentChildren;
   children: ComponentChildren;
 }
 
-export function Window({ title, onClose, foot, busy = false, wide = false, children }: WindowProps) {
+export function Window({
+  title,
+  onClose,
+  foot,
+  busy = false,
+  wide = false,
+  steady = false,
+  beside,
+  children,
+}: WindowProps) {
   const id = useId();
+  const look = ['window', wide && 'window-wide', steady && 'window-steady'].filter(Boolean).join(' ');
   return (
-    <Modal look={wide ? 'window window-wide' : 'window'} labelledby={id} onClose={() => !busy && onClose()}>
+    <Modal look={look} labelledby={id} onClose={() => !busy && onClose()}>
       <header class="window-head">
         <h2 id={id}>{title}</h2>
         <IconButton icon="close" label="閉じる" disabled={busy} onPress={onClose} />
       </header>
-      <div class="window-middle">{children}</div>
+      {beside ? (
+        <div class="window-two">
+          <div class="window-middle">{children}</div>
+          <div class="window-middle">{beside}</div>
+        </div>
+      ) : (
+        <div class="window-middle">{children}</div>
+      )}
       {foot && <footer class="window-foot">{foot}</footer>}
     </Modal>
   );

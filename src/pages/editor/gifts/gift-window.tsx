@@ -1,0 +1,157 @@
+import { useEffect, useState } from 'preact/hooks';
+import type { PickerGift } from '../../../rules/editor-records.ts';
+import { boot } from '../boot.ts';
+import { Button, Chip, Empty, Failed, pcToast, Select, TextField, timeText, Window } from '../ui/index.ts';
+import { type GiftWish, giftPicker } from './choose-gift.ts';
+import { ALL_REGIONS, regionIn, regionsOf, shownGifts } from './gift-choice.ts';
+import { giftList, giftListState, giftTab, giftTabs, loadGifts, refreshGifts } from './gift-list.ts';
+import { GiftPicture, giftPrice } from './gift-picture.tsx';
+import { giftRegion, setGiftRegion } from './gift-region.ts';
+
+/** Is drawn once in the page, and shows while somebody asks for a gift. */
+export function GiftWindow() {
+  const { value: wish } = giftPicker.wish;
+  return wish && <OpenGiftWindow {...wish} />;
+}
+
+function OpenGiftWindow({ chosen = '', isForTrigger = false }: GiftWish) {
+  const [search, setSearch] = useState('');
+  const { value: tab } = giftTab;
+  const { value: list } = giftList;
+  const { value: state } = giftListState;
+  const regions = list ? regionsOf(list.gifts, list.regionCounts) : [];
+  const region = regionIn(regions, giftRegion.value);
+  const hasRegions = giftTabs().some(({ name, hasRegions }) => name === tab && hasRegions);
+
+  useEffect(() => void loadGifts(), []);
+  // A region that has no gifts any more.
+  useEffect(() => {
+    if (region !== giftRegion.peek()) showRegion(region);
+  }, [region]);
+
+  return (
+    <Window wide steady title="ギフトを選択" onClose={() => giftPicker.answer(null)}>
+      <div class="gifts-head">
+        <Platforms />
+        <TextField
+          bare
+          startsFocused
+          label="名前で検索"
+          placeholder="名前で検索..."
+          value={search}
+          onChange={setSearch}
+        />
+        {hasRegions && (
+          <>
+            <Select
+              bare
+              label="地域"
+              value={regions.length > 0 ? region : ALL_REGIONS}
+              options={[
+                { value: ALL_REGIONS, label: 'すべての地域' },
+                ...regions.map(({ code, name, count }) => ({ value: code, label: `${name}（${count}）` })),
+              ]}
+              onChange={showRegion}
+            />
+            <RefreshButton />
+          </>
+        )}
+      </div>
+      {isForTrigger && boot.STUDIO_TWITCH && (
+        <p class="field-note">Twitch のビッツは、ここではなく「発動のしかた」で「ビッツ（Twitch）」を選びます。</p>
+      )}
+      {isForTrigger && boot.STUDIO_ALT_PLATFORM && (
+        <p class="field-note">
+          YouTube
+          のスーパーチャット・スーパーステッカーは、ここではなく「発動のしかた」で「スーパーチャット（YouTube）」を選びます。
+        </p>
+      )}
+      {list ? (
+        <Gifts gifts={shownGifts(list.gifts, search, region)} chosen={chosen} />
+      ) : state.is === 'failed' ? (
+        <Failed text={state.message} onRetry={loadGifts} />
+      ) : (
+        <p class="field-note">読み込み中...</p>
+      )}
+      <footer class="gifts-foot">
+        {hasRegions && (
+          <p class="field-note">
+            お使いの地域で表示されないギフトは『All』に切り替えると見つかることがあります（イベント限定ギフトなど）
+          </p>
+        )}
+        {list?.updatedAt && <p class="field-note">{`最終更新: ${timeText(list.updatedAt)}`}</p>}
+      </footer>
+    </Window>
+  );
+}
+
+function showRegion(region: string) {
+  setGiftRegion(region);
+  void loadGifts();
+}
+
+/** Whoever is only on TikTok sees none. */
+function Platforms() {
+  const tabs = giftTabs();
+  if (tabs.length < 2) return null;
+  return (
+    <div class="gifts-platforms">
+      {tabs.map(({ name, label }) => (
+        <Chip
+          key={name}
+          icon={name}
+          chosen={name === giftTab.value}
+          onPress={() => {
+            giftTab.value = name;
+            void loadGifts();
+          }}
+        >
+          {label}
+        </Chip>
+      ))}
+    </div>
+  );
+}
+
+function RefreshButton() {
+  const [isBusy, setBusy] = useState(false);
+  const refresh = async () => {
+    setBusy(true);
+    const isRead = await refreshGifts();
+    setBusy(false);
+    pcToast(isRead ? '更新しました' : '更新できませんでした（通信エラー）');
+  };
+  return (
+    <Button icon="reload" title="世界のギフト一覧を今すぐ更新" busy={isBusy} onPress={refresh}>
+      更新
+    </Button>
+  );
+}
+
+interface GiftsProps {
+  gifts: readonly PickerGift[];
+  chosen: string;
+}
+
+function Gifts({ gifts, chosen }: GiftsProps) {
+  if (gifts.length === 0) return <Empty icon="search" text="見つかりません" />;
+  return (
+    <div class="gifts">
+      {gifts.map((gift) => (
+        <button
+          key={gift.id ?? gift.name}
+          type="button"
+          class="gift"
+          aria-pressed={gift.name === chosen}
+          onClick={() => giftPicker.answer(gift)}
+        >
+          <GiftPicture gift={gift} />
+          <span class="gift-name" data-no-i18n>
+            {gift.name}
+          </span>
+          <span class="gift-price">{giftPrice(gift)}</span>
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,89 @@
+import { useEffect, useState } from 'preact/hooks';
+import type { Step } from '../../../rules/records.ts';
+import { boot } from '../boot.ts';
+import { loadSendGames, retrySendGames, sendGamesState } from '../pc-games/index.ts';
+import { Button, Chip, Icon, Menu, Picture } from '../ui/index.ts';
+import { wait } from './kinds/wait.tsx';
+import { STEP_TABS, type StepOffer } from './step-offers.ts';
+
+interface AddStepsProps {
+  onAdd(step: Step): unknown;
+}
+
+/** The buttons below a rule's steps. */
+export function AddSteps({ onAdd }: AddStepsProps) {
+  return (
+    <div class="step-add">
+      <Menu
+        button={
+          <>
+            <Icon name="plus" />
+            追加
+          </>
+        }
+      >
+        {(close) => (
+          <StepMenu
+            onAdd={(step) => {
+              // First, or the focus would go back to the button.
+              close();
+              onAdd(step);
+            }}
+          />
+        )}
+      </Menu>
+      <Button kind="quiet" icon="hourglass" onPress={() => onAdd(wait.create())}>
+        待機
+      </Button>
+    </div>
+  );
+}
+
+function StepMenu({ onAdd }: AddStepsProps) {
+  const [name, setName] = useState(STEP_TABS[0]?.name);
+  const tab = STEP_TABS.find((one) => one.name === name);
+  return (
+    <div class="step-menu">
+      <div class="step-tabs">
+        {STEP_TABS.map((one) => (
+          <Chip key={one.name} icon={one.icon} chosen={one === tab} onPress={() => setName(one.name)}>
+            {one.label}
+          </Chip>
+        ))}
+      </div>
+      <div class="step-offers">
+        {tab?.offers().map((offer) => (
+          <Offer key={offer.id} {...offer} onPress={() => onAdd(offer.create())} />
+        ))}
+      </div>
+      {name === 'game' && boot.STUDIO_GAME_SEND && <MoreGames />}
+    </div>
+  );
+}
+
+function Offer({ label, note, icon, wide, square, onPress }: StepOffer & { onPress(): unknown }) {
+  return (
+    <button type="button" class={`step-offer ${wide || square ? 'step-offer-art' : ''}`} onClick={onPress}>
+      <span class="step-art">
+        <Picture address={wide}>
+          <Picture address={square}>
+            <Icon name={icon} />
+          </Picture>
+        </Picture>
+      </span>
+      <span class="step-offer-text">
+        <strong>{label}</strong>
+        {note && <span>{note}</span>}
+      </span>
+    </button>
+  );
+}
+
+/** Those that rules can send to come from the member site. */
+function MoreGames() {
+  useEffect(loadSendGames, []);
+  const { is } = sendGamesState.value;
+  if (is === 'there') return null;
+  if (is === 'failed') return <Button onPress={retrySendGames}>一覧を再読み込み</Button>;
+  return <p class="field-note">ゲームを読み込み中…</p>;
+}

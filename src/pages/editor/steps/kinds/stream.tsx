@@ -1,0 +1,138 @@
+import { normMultTargets } from '../../../../rules/matching/trigger-match.ts';
+import type { Step } from '../../../../rules/records.ts';
+import { asRecord, numberOr } from '../../../../rules/values.ts';
+import { rouletteLoops, roulettes } from '../../roulettes/index.ts';
+import { NumberField, Select, SliderRow, TickBox } from '../../ui/index.ts';
+import type { StepKind, StepProps } from '../step-kind.ts';
+
+/** Steps that act on the stream's own numbers and on its gift list. */
+
+export const goal = counter('goal', 'ゴール');
+export const win = counter('win', 'win');
+
+function counter(type: 'goal' | 'win', name: string) {
+  return {
+    owns: (step) => step.type === type,
+    name: () => name,
+    create: () => ({ type, delta: 1 }),
+    Fields: CounterFields,
+  } satisfies StepKind;
+}
+
+/** The largest number that a shared rule may bring. */
+const MOST = 100_000;
+/** Where the number is kept, what it is at first, and what it does. */
+const COUNTER_MODES = {
+  add: ['delta', 1, '（マイナスで減らす）'],
+  set: ['value', 0, '（この数にそろえる）'],
+} as const;
+
+function CounterFields({ step, onChange }: StepProps) {
+  const mode: keyof typeof COUNTER_MODES = step.mode === 'set' ? 'set' : 'add';
+  const [field, usual, note] = COUNTER_MODES[mode];
+  return (
+    <>
+      <Select
+        bare
+        dense
+        label="変え方"
+        value={mode}
+        options={[
+          { value: 'add', label: '増やす・減らす' },
+          { value: 'set', label: 'この数にする' },
+        ]}
+        onChange={(newMode) => onChange(withCounterMode(step, newMode))}
+      />
+      <NumberField
+        bare
+        label="数"
+        min={-MOST}
+        max={MOST}
+        value={numberOr(step[field], usual)}
+        onChange={(number) => onChange({ ...step, [field]: number })}
+      />
+      <span class="step-word">{note}</span>
+    </>
+  );
+}
+
+/** Adding to a counter, or setting it. A step that sets holds nothing that could be added by mistake. */
+export function withCounterMode({ type }: Step, mode: 'add' | 'set'): Step {
+  return mode === 'set' ? { type, mode, value: 0 } : { type, delta: 1 };
+}
+
+export const roulette = {
+  owns: ({ type }) => type === 'roulette',
+  name: () => 'ギフト一覧のルーレット',
+  create: () => ({ type: 'roulette', rouletteTagId: null, seconds: 15 }),
+  Fields: ({ step, onChange }) => (
+    <>
+      <Select
+        bare
+        dense
+        label="回すタグ"
+        value={numberOr(step.rouletteTagId, null)}
+        options={[
+          { value: null, label: '（タグ未選択）' },
+          ...(roulettes.value ?? []).map(({ id, name }) => ({ value: id, label: name, isName: true })),
+        ]}
+        onChange={(id) => onChange({ ...step, rouletteTagId: id })}
+      />
+      <SliderRow
+        bare
+        label="回転時間"
+        unit="秒"
+        min={5}
+        max={30}
+        value={numberOr(step.seconds, 15)}
+        onChange={(seconds) => onChange({ ...step, seconds })}
+      />
+    </>
+  ),
+  warning: ({ rouletteTagId }, giftName) => (rouletteLoops(giftName, rouletteTagId) ? '当たると回り続けます' : null),
+} satisfies StepKind;
+
+/** What a multiplier counts more often, until the streamer chooses otherwise. */
+const MULTIPLIED = normMultTargets(null);
+const TARGETS = { action: 'アクション', coin: 'コイン', ranking: 'ランキング' };
+
+export const multiplier = {
+  owns: ({ type }) => type === 'multiplier',
+  name: () => '倍率',
+  create: () => ({ type: 'multiplier', factor: 2, seconds: 30, targets: MULTIPLIED }),
+  Fields({ step, onChange }) {
+    const targets = asRecord(step.targets ?? MULTIPLIED);
+    return (
+      <>
+        <NumberField
+          bare
+          label="ギフト倍率（1〜10倍）"
+          min={1}
+          max={10}
+          value={numberOr(step.factor, 2)}
+          onChange={(factor) => onChange({ ...step, factor })}
+        />
+        <span class="step-word">倍を</span>
+        <NumberField
+          bare
+          label="継続時間（1〜600秒）"
+          min={1}
+          max={600}
+          value={numberOr(step.seconds, 30)}
+          onChange={(seconds) => onChange({ ...step, seconds })}
+        />
+        <span class="step-word">秒間</span>
+        <span class="step-ticks">
+          {Object.entries(TARGETS).map(([name, label]) => (
+            <TickBox
+              key={name}
+              label={label}
+              on={Boolean(targets[name])}
+              onChange={(isOn) => onChange({ ...step, targets: { ...targets, [name]: isOn } })}
+            />
+          ))}
+        </span>
+      </>
+    );
+  },
+} satisfies StepKind;

@@ -1,0 +1,88 @@
+import { signal } from '@preact/signals';
+import type { Step } from '../../../rules/records.ts';
+import { boot } from '../boot.ts';
+import { gameArt, gameTileIcon, sendGames } from '../pc-games/index.ts';
+import type { IconName } from '../ui/index.ts';
+import { command } from './kinds/command.tsx';
+import { newGameStep } from './kinds/games.tsx';
+import { goal, multiplier, roulette, win } from './kinds/stream.tsx';
+
+/** What can be added to a rule, as the menu shows it. */
+export interface StepOffer {
+  id: string;
+  label: string;
+  /** A second, smaller line. */
+  note?: string;
+  icon: IconName;
+  /** Pictures in place of the icon, the wide one before the square one. */
+  wide?: string | undefined;
+  square?: string | null;
+  create(): Step;
+}
+
+export interface StepTab {
+  name: 'game' | 'gimmick' | 'overlay';
+  label: string;
+  icon: IconName;
+  offers(): readonly StepOffer[];
+}
+
+/** A tab for steps of another sort comes with the first of them. */
+export const STEP_TABS: readonly StepTab[] = [
+  { name: 'game', label: 'ゲーム', icon: 'game', offers: offeredGames },
+  {
+    name: 'gimmick',
+    label: 'ギミック',
+    icon: 'trophy',
+    offers: () => [
+      { id: 'win', label: 'Win の数', note: '勝ち数を足す・引く・そろえる', icon: 'trophy', create: win.create },
+      { id: 'goal', label: 'ゴールの数', note: '目標の数を足す・引く・そろえる', icon: 'target', create: goal.create },
+      { id: 'multiplier', label: '倍率', note: 'ギフトを2倍などにする', icon: 'close', create: multiplier.create },
+    ],
+  },
+  {
+    name: 'overlay',
+    label: 'オーバーレイ',
+    icon: 'layers',
+    offers: () => [
+      {
+        id: 'roulette',
+        label: 'ギフト一覧のルーレット',
+        note: 'ギフト一覧の上で光が回って1つ選ぶ',
+        icon: 'slot',
+        wide: gameArt('step/giftlist'),
+        create: roulette.create,
+      },
+    ],
+  },
+];
+
+const MOST_RECENT = 3;
+/** The games that were added last, the newest first. */
+const recentStepGames = signal<readonly string[]>(['minecraft']);
+
+function offeredGames(): StepOffer[] {
+  const minecraft: StepOffer = {
+    id: 'minecraft',
+    label: 'Minecraft',
+    icon: 'hammer',
+    square: gameTileIcon('minecraft'),
+    create: command.create,
+  };
+  const others = (boot.STUDIO_GAME_SEND && sendGames.value) || [];
+  const games = [
+    minecraft,
+    ...others.map((game): StepOffer => {
+      const { id, name, art } = game;
+      return { id, label: name, icon: 'game', wide: art, square: gameTileIcon(id), create: () => newGameStep(game) };
+    }),
+  ];
+  const recent = recentStepGames.value;
+  const rankOf = ({ id }: StepOffer) => (recent.includes(id) ? recent.indexOf(id) : MOST_RECENT);
+  return games.map((game) => ({ ...game, create: () => noteGame(game) })).sort((a, b) => rankOf(a) - rankOf(b));
+}
+
+function noteGame({ id, create }: StepOffer): Step {
+  recentStepGames.value = [id, ...recentStepGames.value.filter((one) => one !== id)].slice(0, MOST_RECENT);
+  return create();
+}
