@@ -58,6 +58,7 @@ function storeSet(data: StreamerData, parsed: ParsedSet): SiteRow {
   const set = addSet(data, {
     name,
     category_name: parsed.categoryName,
+    game_name: parsed.categoryName,
     template_name: parsed.templateName,
     category_icon_url: parsed.categoryIconUrl,
     source_template_id: parsed.sourceTemplateId,

@@ -88,14 +88,19 @@ export const TEMPLATES: Template[] = [
 
 /** Ready-made sets, with the worlds and plugins of their games. */
 export function mountTemplates(app: Express): void {
+  const categories = CATEGORIES.map((one) => ({
+    ...one,
+    icon_url: `/${one.id}/icon`,
+    poster_url: `/${one.id}/poster`,
+  }));
   app.get(['/api/categories', '/api/web/categories'], (_request, response) => {
-    response.json(CATEGORIES.map((one) => ({ ...one, icon_url: `/${one.id}/icon`, poster_url: `/${one.id}/poster` })));
+    response.json(categories);
   });
   app.get(['/api/templates', '/api/web/templates'], (_request, response) => {
     response.json(
       TEMPLATES.map(({ world, plugin, rules, ...template }) => ({
         ...template,
-        category: CATEGORIES.find(({ id }) => id === template.category),
+        category: categories.find(({ id }) => id === template.category),
         thumbnail_url: `/${template.id}/thumbnail`,
         poster_url: null,
         youtube_url: template.id === 1 ? 'https://practice.example/video' : '',

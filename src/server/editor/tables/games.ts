@@ -1,8 +1,8 @@
-import { textOf } from '../../../rules/text.ts';
 import { asList, isRecord } from '../../../rules/values.ts';
+import { withLocalPictures } from '../../lib/site-pictures.ts';
 import type { Services } from '../../services.ts';
 import type { OpenSets } from '../open-sets.ts';
-import { type Fields, Onward, type Routes, type SiteFile, type SiteRoute } from '../route.ts';
+import { Onward, type Routes, type SiteFile, type SiteRoute } from '../route.ts';
 
 const IMPORT_LIMIT_MS = 30_000;
 
@@ -14,7 +14,7 @@ export function gameRoutes({ shareCodes }: Pick<Services, 'shareCodes'>, openSet
   return {
     'GET /api/web/categories': {
       failed: { error: 'カテゴリの取得に失敗しました' },
-      each: (category) => withPictures('categories', category, ['icon', 'poster']),
+      each: (category) => withLocalPictures('/api/web/categories', category, ['icon', 'poster']),
     },
     'GET /api/web/categories/:id/icon': picture,
     'GET /api/web/categories/:id/poster': picture,
@@ -22,8 +22,10 @@ export function gameRoutes({ shareCodes }: Pick<Services, 'shareCodes'>, openSet
     'GET /api/web/templates': {
       failed: { error: 'テンプレートの取得に失敗しました' },
       each: (template) => ({
-        ...withPictures('templates', template, ['thumbnail', 'poster']),
-        ...(isRecord(template.category) && { category: withPictures('categories', template.category, ['icon']) }),
+        ...withLocalPictures('/api/web/templates', template, ['thumbnail', 'poster']),
+        ...(isRecord(template.category) && {
+          category: withLocalPictures('/api/web/categories', template.category, ['icon']),
+        }),
       }),
     },
     'GET /api/web/templates/:id/thumbnail': picture,
@@ -40,7 +42,7 @@ export function gameRoutes({ shareCodes }: Pick<Services, 'shareCodes'>, openSet
         const setId = openSets.findSet(params.id);
         return setId === null ? said : { ...said, code: shareCodes.withServerSpec(said.code, setId) };
       },
-      local: ({ params }) => new Onward(`/api/sets/${params.id}/export-code`),
+      local: ({ params }) => new Onward(`/api/sets/${encodeURIComponent(params.id ?? '')}/export-code`),
     },
     'POST /api/web/sets/import-code': {
       pull: 'set-import',
@@ -74,13 +76,4 @@ export function gameRoutes({ shareCodes }: Pick<Services, 'shareCodes'>, openSet
     'PUT /api/web/games/:id/set/:setId/rules/:rule/enabled': {},
     'POST /api/web/games/:id/command': {},
   };
-}
-
-/** The page loads pictures without the site's login, so their addresses lead through here. */
-function withPictures(kind: string, record: Fields, pictures: readonly string[]): Fields {
-  const addresses = pictures.map((picture) => {
-    const address = `/api/web/${kind}/${encodeURIComponent(textOf(record.id))}/${picture}`;
-    return [`${picture}_url`, record[`${picture}_url`] ? address : null];
-  });
-  return { ...record, ...Object.fromEntries(addresses) };
 }

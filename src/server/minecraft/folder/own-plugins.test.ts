@@ -184,11 +184,12 @@ test('the list marks what this run came too early for, and what it didn’t load
   });
 });
 
-test('a folder is empty only when nothing but the streamer’s own plugins is in it', async () => {
+test('a folder is empty only when nothing but common plugins and the streamer’s own are in it', async () => {
   const plugins = join(serverDir, 'plugins');
   await add(serverDir, 'mine.jar', makePluginJar('Mine', '1'));
   expect(mcDirHasFiles(plugins)).toBe(true);
   rmSync(jarAt('Game-1.jar'));
+  writeFileSync(jarAt('ViaVersion-5.4.0.jar'), '');
   expect(mcDirHasFiles(plugins)).toBe(false);
   writeFileSync(join(serverDir, 'qvr-user-plugins.json'), '{');
   expect(mcDirHasFiles(plugins)).toBe(true);

@@ -37,8 +37,6 @@ export interface ImportedSet {
   willDownloadAssets: boolean;
 }
 
-export type { ParsedSet } from './read.ts';
-
 const NAME_MAX = 60;
 
 export function createShareCodes(

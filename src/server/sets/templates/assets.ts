@@ -10,7 +10,7 @@ import type { Services } from '../../services.ts';
 import type { SiteTemplate } from './site-templates.ts';
 
 /** A world of hundreds of megabytes on a slow line may take its time. After so long without any data the line is dead. */
-export const ASSET_DL_TIMEOUT_MS = 120_000;
+const ASSET_DL_TIMEOUT_MS = 120_000;
 
 type Neighbours = Pick<Services, 'config' | 'db' | 'log' | 'mcPool' | 'serverFolders'>;
 
@@ -24,6 +24,7 @@ export async function downloadTemplateAssets(
   template: SiteTemplate,
   tell: (phase: string) => void,
 ): Promise<void> {
+  if (!template.hasWorld && !template.hasPlugins) return;
   const { config, db, log, mcPool, serverFolders } = services;
   const manager = mcPool.getManager(setId);
   const isFilled = (folder: string) => serverFolders.mcDirHasFiles(join(manager.serverDir, folder));
@@ -75,7 +76,7 @@ async function downloadTemplateZip(config: Services['config'], address: string, 
     const status = error instanceof HttpRefusal ? error.status : 502;
     if (status === 401) throw httpError(401, 'ログインが必要です');
     if (status === 404) throw httpError(404, 'テンプレートのファイルが見つかりません');
-    throw httpError(502, 'ファイルのダウンロードに失敗しました');
+    throw httpError(502, 'ファイルのダウンロードに失敗しました', error);
   }
 }
 

@@ -70,7 +70,9 @@ export function createTemplates(services: TemplateNeighbours): Templates {
       tell('完了');
       return true;
     } catch (error) {
-      tell((error as { status?: number }).status === 404 ? NOT_LISTED : FAILED);
+      const { status, cause = error } = error as { status?: number; cause?: unknown };
+      log.warn('initial-sets', `テンプレートの素材を入れられませんでした: set=${setId} - ${errorText(cause)}`);
+      tell(status === 404 ? NOT_LISTED : FAILED);
       return false;
     }
   }
@@ -150,10 +152,10 @@ export function createTemplates(services: TemplateNeighbours): Templates {
           `起動前の素材の用意に失敗しました（起動は続けます）: set=${setId} - ${errorText(error)}`,
         );
       }
-      const isStillWanted = manager.pendingStart;
+      if (!manager.pendingStart) return false;
       // By then the start has begun: its button must not come back in between.
       setImmediate(() => manager.endPendingStart());
-      return isStillWanted;
+      return true;
     },
   };
   return templates;

@@ -4,6 +4,7 @@ import { asList, asRecord } from '../../../rules/values.ts';
 import { httpError } from '../../lib/http-error.ts';
 import { passFile } from '../../lib/pass-file.ts';
 import { hasPlainPath } from '../../lib/site-path.ts';
+import { withLocalPictures } from '../../lib/site-pictures.ts';
 import type { Services } from '../../services.ts';
 import { askForPage, TEMPLATE_WORDS } from './site-templates.ts';
 
@@ -22,7 +23,8 @@ interface SiteRead {
 const READS: Readonly<Record<string, SiteRead>> = {
   '/api/templates': {
     failed: 'テンプレート一覧の取得に失敗しました',
-    answer: (said) => asList(said).map((one) => withPictures('templates', asRecord(one), ['thumbnail', 'poster'])),
+    answer: (said) =>
+      asList(said).map((one) => withLocalPictures('/api/templates', asRecord(one), ['thumbnail', 'poster'])),
   },
   '/api/templates/:id/share-code': {
     ...TEMPLATE_WORDS,
@@ -34,7 +36,7 @@ const READS: Readonly<Record<string, SiteRead>> = {
   },
   '/api/categories': {
     failed: 'カテゴリ一覧の取得に失敗しました',
-    answer: (said) => asList(said).map((one) => withPictures('categories', asRecord(one), ['poster'])),
+    answer: (said) => asList(said).map((one) => withLocalPictures('/api/categories', asRecord(one), ['poster'])),
   },
   '/api/sounds/trending': { failed: '人気の音の取得に失敗しました', isPublic: true, answer: soundList },
   '/api/sounds/library': { failed: 'ライブラリの取得に失敗しました', isPublic: true, answer: soundList },
@@ -75,15 +77,6 @@ export function mountTemplates(app: Express, services: Pick<Services, 'config' |
   app.post('/api/templates/:id/create', requireAuth, async ({ params }, response) => {
     response.json({ success: true, ...(await services.templates.createSet(String(params.id))) });
   });
-}
-
-/** The browser loads pictures without the token, so they come through here. */
-function withPictures(kind: string, record: Fields, pictures: readonly string[]): Fields {
-  const addresses = pictures.map((picture) => {
-    const address = `/api/${kind}/${encodeURIComponent(textOf(record.id))}/${picture}`;
-    return [`${picture}_url`, record[`${picture}_url`] ? address : null];
-  });
-  return { ...record, ...Object.fromEntries(addresses) };
 }
 
 function soundList(said: unknown): Fields {

@@ -44,6 +44,6 @@ export async function askForPage(
   } catch (error) {
     const status = error instanceof HttpRefusal ? error.status : 502;
     if (status === 401) throw httpError(401, 'ログインが必要です');
-    throw status === 404 && missing ? httpError(404, missing) : httpError(502, failed);
+    throw status === 404 && missing ? httpError(404, missing) : httpError(502, failed, error);
   }
 }
