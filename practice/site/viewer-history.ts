@@ -142,7 +142,7 @@ const RIVALS = [
 
 function battlesOf(day: string, start: number, visits: Visit[]): BattleRecord[] {
   const dice = createDice(`${day} battles`);
-  return Array.from({ length: Math.floor(dice() * 3) }, (_, number) => {
+  return Array.from({ length: 1 + Math.floor(dice() * 2) }, (_, number) => {
     const kind = dice();
     const seconds = dice() < 0.2 ? 80 : 300;
     const points: [number, number, number][] = [[0, 0, 0]];

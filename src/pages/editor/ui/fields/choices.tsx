@@ -88,15 +88,25 @@ export function Segments<Value extends string | number | boolean | null>(props: 
 interface ChipProps {
   chosen: boolean;
   icon?: IconName | undefined;
-  count?: number | undefined;
+  /** As it is written. */
+  count?: number | string | undefined;
+  /** Its name, where nothing but an icon is seen. */
+  label?: string | undefined;
   onPress(): unknown;
-  children: ComponentChildren;
+  children?: ComponentChildren;
 }
 
 /** One of the filters above a list. */
-export function Chip({ chosen, icon, count, onPress, children }: ChipProps) {
+export function Chip({ chosen, icon, count, label, onPress, children }: ChipProps) {
   return (
-    <button type="button" class="chip" aria-pressed={chosen} onClick={usePress(() => onPress())}>
+    <button
+      type="button"
+      class="chip"
+      aria-pressed={chosen}
+      aria-label={label}
+      title={label}
+      onClick={usePress(() => onPress())}
+    >
       {icon && <Icon name={icon} />}
       {children}
       {count !== undefined && <span class="chip-count">{count}</span>}

@@ -8,6 +8,8 @@ interface TextFieldProps {
   value: string;
   /** Each change, but not those of a composition before it ends. */
   onChange(text: string): unknown;
+  /** Those too: a list that is here already can follow at once. */
+  eager?: boolean;
   /** Enter. In a field of several lines that is a new line. */
   onCommit?: (text: string) => unknown;
   /** Escape. The field then shows `value` again. */
@@ -28,6 +30,8 @@ interface TextFieldProps {
   prefix?: string;
   /** Nobody who looks on can read it. */
   secret?: boolean;
+  /** Something is looked for with it: one press empties it. */
+  search?: boolean;
   /** Takes the focus when it appears, its text selected. */
   startsFocused?: boolean;
 }
@@ -56,6 +60,7 @@ export function TextField(props: TextFieldProps) {
   }, []);
 
   const Field = multiline ? 'textarea' : 'input';
+  const kind: object = props.secret ? { type: 'password' } : props.search ? { type: 'search' } : {};
   const input = (
     <Field
       ref={field}
@@ -68,7 +73,7 @@ export function TextField(props: TextFieldProps) {
       placeholder={props.placeholder}
       maxLength={props.maxLength}
       disabled={props.disabled}
-      {...(props.secret && { type: 'password' })}
+      {...kind}
       autocomplete={props.secret ? 'new-password' : 'off'}
       spellcheck={false}
       // For a window that opens with it.
@@ -89,7 +94,7 @@ export function TextField(props: TextFieldProps) {
       onInput={(event) => {
         const text = event.currentTarget.value.split('\n').slice(0, maxLines).join('\n');
         setTyped({ text });
-        if (!event.isComposing) onChange(text);
+        if (props.eager || !event.isComposing) onChange(text);
       }}
       onCompositionEnd={(event) => onChange(event.currentTarget.value)}
       onKeyDown={(event) => {

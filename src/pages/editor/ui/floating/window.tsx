@@ -4,7 +4,8 @@ import { IconButton } from '../parts/button.tsx';
 import { Modal } from './modal.tsx';
 
 interface WindowProps {
-  title: string;
+  /** A text, or what stands in its place. */
+  title: ComponentChildren;
   /** Its own button, Escape, or a press beside the window. The window stays until its owner no longer draws it. */
   onClose(): unknown;
   /** Stays below while the middle scrolls: the main button first, then "キャンセル". */

@@ -1,0 +1,30 @@
+import type { ViewerMemo } from '../../../../rules/viewer-records.ts';
+
+/** A memo as it stands in its form. */
+export interface MemoDraft {
+  callName: string;
+  /** "03", or empty. */
+  month: string;
+  day: string;
+  /** In one line, parted by "、". */
+  tags: string;
+  memo: string;
+}
+
+export function draftOf({ callName = '', birthday = '', tags = [], memo = '' }: Partial<ViewerMemo>): MemoDraft {
+  const [, month = '', day = ''] = /^(\d\d)-(\d\d)$/.exec(birthday) ?? [];
+  return { callName, month, day, tags: tags.join('、'), memo };
+}
+
+/** As the site takes it. Half a birthday is none. */
+export function sentMemo({ month, day, ...rest }: MemoDraft): Record<keyof ViewerMemo, string> {
+  return { ...rest, birthday: month && day ? `${month}-${day}` : '' };
+}
+
+/** After a save: what was typed since `sent` went out stays. */
+export function afterSave(now: MemoDraft, sent: MemoDraft, saved: MemoDraft): MemoDraft {
+  const kept = <Name extends keyof MemoDraft>(...names: Name[]): Pick<MemoDraft, Name> =>
+    names.every((name) => now[name] === sent[name]) ? saved : now;
+  const { month, day } = kept('month', 'day');
+  return { callName: kept('callName').callName, month, day, tags: kept('tags').tags, memo: kept('memo').memo };
+}
