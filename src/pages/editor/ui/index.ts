@@ -2,8 +2,8 @@
 export { EmojiText, splitEmoji, TriggerIcon } from './emoji.tsx';
 export { Chip, Segments, Switch, TickBox } from './fields/choices.tsx';
 export { CopyField, copyText } from './fields/copy-field.tsx';
-export { NumberField, parseNumber, SliderRow } from './fields/numbers.tsx';
 export { DateField } from './fields/date-field.tsx';
+export { NumberField, parseNumber, SliderRow } from './fields/numbers.tsx';
 export { PickField } from './fields/pick-field.tsx';
 export { ColourField, ColourPresets, Select } from './fields/select.tsx';
 export { TextField } from './fields/text-field.tsx';
