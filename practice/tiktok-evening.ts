@@ -103,7 +103,7 @@ export function* evening(tiktok: PracticeTiktok, random = Math.random): Generato
   const happenings: [chance: number, begin: (viewer: PracticeViewer) => Iterable<TiktokMessage>][] = [
     [0.3, (viewer) => [say(viewer, oneOf(COMMENTS))]],
     [0.1, likes],
-    [0.08, gift],
+    [0.03, gift],
     [0.08, (viewer) => [join(viewer)]],
     [0.012, (viewer) => [follow(viewer)]],
     [0.006, (viewer) => [share(viewer)]],

@@ -62,6 +62,7 @@ function survivalEvening(data: StreamerData) {
     itemsPerRow: 5,
     layout: 'flag-rotation',
     flagFrameColor: true,
+    giftFeedEnabled: true,
   });
   data.save('roulettes', {
     id: roulette,
@@ -100,7 +101,7 @@ function survivalEvening(data: StreamerData) {
     wait(1.5),
     command('summon creeper ^ ^ ^-4'),
   ]);
-  rules.gift('Money Gun', 'ダイヤの給料日', HELP, [command('give {player} diamond 3'), { type: 'goal', delta: 3 }]);
+  rules.gift('Money Gun', 'ダイヤの給料日', HELP, [command('give {player} diamond 3'), { type: 'goal', delta: 1 }]);
   rules.gift('Galaxy', '宇宙旅行（片道）', EVENT, [
     command('title {player} title "発射まで 3"'),
     wait(3),
@@ -113,14 +114,14 @@ function survivalEvening(data: StreamerData) {
     command('give {player} totem_of_undying 1'),
     wait(3),
     command('summon wither ~ ~8 ~ {CustomName:"{viewer}"}'),
-    { type: 'multiplier', factor: 2, seconds: 120, targets: { action: true, coin: false, ranking: false } },
+    { type: 'multiplier', factor: 2, seconds: 20, targets: { action: true, coin: false, ranking: false } },
   ]);
-  rules.add('コイン1000枚ごとに運命のルーレット', EVENT, {
-    trigger: { type: 'gift', data: { giftMode: 'coin', coinMode: 'cumulative', threshold: 1000, repeat: 'step' } },
+  rules.add('コイン3万枚ごとに運命のルーレット', EVENT, {
+    trigger: { type: 'gift', data: { giftMode: 'coin', coinMode: 'cumulative', threshold: 30_000, repeat: 'step' } },
     steps: [{ type: 'roulette', rouletteTagId: roulette, seconds: 8 }],
   });
-  rules.add('いいね500で1勝', HELP, {
-    trigger: { type: 'like', data: { mode: 'total', count: 500 } },
+  rules.add('いいね2500で1勝', HELP, {
+    trigger: { type: 'like', data: { mode: 'total', count: 2500 } },
     steps: [{ type: 'win', delta: 1 }, command('summon firework_rocket ~ ~1 ~', { repeat: 3, stepIntervalMs: 400 })],
   });
   rules.add('フォローありがとうの花束', HELP, {
@@ -135,6 +136,7 @@ function survivalEvening(data: StreamerData) {
   rules.add('倒れたので1敗', PRANK, {
     trigger: { type: 'custom', data: {} },
     steps: [{ type: 'win', delta: -1 }, command('say ドンマイ！')],
+    listHidden: true,
   });
 }
 
@@ -147,7 +149,13 @@ function chattingEvening(data: StreamerData) {
     updated_at: '2026-01-01 20:00:00',
     active_overlay_slot: 0,
   });
-  saveSlots(data, set, { barTheme: 'neon', smartbarItems: ['uptime', 'likes', 'coins'] }, ['いつもの', '罰ゲーム中']);
+  const looks = {
+    barTheme: 'neon',
+    smartbarItems: ['uptime', 'win', 'likes', 'coins'],
+    layout: 'split-lr',
+    giftFeedEnabled: true,
+  };
+  saveSlots(data, set, looks, ['いつもの', '罰ゲーム中']);
   data.save('roulettes', {
     id: 2,
     set_id: set,
@@ -165,8 +173,13 @@ function chattingEvening(data: StreamerData) {
     gifts: [],
   });
   const rules = rulesOf(data, set);
-  rules.gift('Rose', '罰ゲームを回す', EVENT, [{ type: 'roulette', rouletteTagId: 2, seconds: 6 }]);
-  rules.gift('Doughnut', 'お悩み相談を1つ', HELP, [{ type: 'goal', delta: 1 }]);
+  rules.gift('Galaxy', '罰ゲームを回す', EVENT, [{ type: 'roulette', rouletteTagId: 2, seconds: 6 }]);
+  rules.gift('Swan', 'お悩み相談を1つ', HELP, [{ type: 'goal', delta: 1 }]);
+  rules.add('お悩みに答えた', HELP, {
+    trigger: { type: 'custom', data: {} },
+    steps: [{ type: 'win', delta: 1 }],
+    listHidden: true,
+  });
 }
 
 /** The looks that a set has ready. The first is on stream. */

@@ -118,7 +118,7 @@ test('a roulette lands on the winner, whose rule runs once however many pages sh
   // A spin is shown by the pages that are connected when it starts.
   await Promise.all(pages.map((page) => page.waitForLoadState('networkidle')));
   game.commands.length = 0;
-  run('コイン1000枚ごとに運命のルーレット');
+  run('コイン3万枚ごとに運命のルーレット');
   await Promise.all(pages.map((page) => page.locator('.roulette-lit').waitFor()));
   expect(given()).toEqual({ Rose: 0, 'Finger Heart': 0 });
 
