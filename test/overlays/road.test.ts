@@ -6,7 +6,7 @@ import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
 import type { Action, ActionSet } from '../../src/rules/records.ts';
 import { cleanUp, startTestServer, type TestServer } from '../server.ts';
 import { type OwnPage, signIn } from '../sign-in.ts';
-import { inPage, useOverlays } from './browser.ts';
+import { connected, inPage, useOverlays } from './browser.ts';
 
 /** What viewers and the streamer do, from the server to the pages in the streaming software and back. */
 
@@ -84,7 +84,7 @@ test('a gift moves the ranking, counts up the smart bar and lights the band of i
     open('/overlay?view=ranking'),
     open('/overlay?view=smart-bar'),
   ]);
-  await list.waitForLoadState('networkidle');
+  await connected(list);
   await bar.locator('#v-coins', { hasText: /^0$/ }).waitFor();
 
   const answer = await own.ask('control/test-send', { kind: 'gift', setId: 1 });
@@ -105,7 +105,7 @@ test('the overlays on the member site show the same gift within a second', async
     open(`${address}?view=ranking`),
     open(`${address}?view=smart-bar`),
   ]);
-  await list.waitForLoadState('networkidle');
+  await connected(list);
   const coins = Number(await bar.locator('#v-coins', { hasText: /^[0-9]+$/ }).textContent());
   await own.ask('control/test-send', { kind: 'gift', setId: 1 });
   await list.locator('.qvr-gf-t', { hasText: '焼き鳥の差し入れ' }).waitFor({ timeout: 1000 });
@@ -116,7 +116,7 @@ test('the overlays on the member site show the same gift within a second', async
 test('a roulette lands on the winner, whose rule runs once however many pages show it', async () => {
   const pages = await Promise.all([open('/overlay'), open('/overlay')]);
   // A spin is shown by the pages that are connected when it starts.
-  await Promise.all(pages.map((page) => page.waitForLoadState('networkidle')));
+  await Promise.all(pages.map(connected));
   game.commands.length = 0;
   run('コイン3万枚ごとに運命のルーレット');
   await Promise.all(pages.map((page) => page.locator('.roulette-lit').waitFor()));
