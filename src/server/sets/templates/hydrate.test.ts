@@ -1,4 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { existsSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryDatabase } from '../../../../test/database.ts';
 import type { Services } from '../../services.ts';
 import { hydrateSetsFromSiteOnce } from './hydrate.ts';
@@ -25,6 +28,11 @@ test('what a start brings is completed until it is whole, and sets that were in 
       templates: { ensureServerSpecFromTemplate: async () => {}, fetchTemplateAssetsForSet: fetchAssets },
     } as unknown as Services);
 
+  const archives = ['0', '1'].map((digit) => join(tmpdir(), `qvr-tpl-${digit.repeat(16)}.zip`));
+  onTestFinished(() => archives.forEach((archive) => void rmSync(archive, { force: true })));
+  for (const archive of archives) writeFileSync(archive, '');
+  utimesSync(archives[0] ?? '', 0, 0);
+
   let [plain, whole, failing] = [0, 0, 0];
   await start(() => {
     [plain, whole, failing] = [addSet('plain', null), addSet('whole', 8), addSet('failing', 9)];
@@ -35,6 +43,9 @@ test('what a start brings is completed until it is whole, and sets that were in 
   ]);
   expect(warn.mock.calls).toEqual([['initial-sets', 'ワールド/プラグインを取得できなかった（次回やり直す）: failing']]);
   expect(JSON.parse(db.getSetting('tpl_hydrated') ?? '').sort()).toEqual([used, plain, whole]);
+
+  // The other one may still be growing.
+  expect(archives.map((archive) => existsSync(archive))).toEqual([false, true]);
 
   fetchAssets.mockClear().mockResolvedValue(true);
   await start();

@@ -1,6 +1,7 @@
 import { asList } from '../../../rules/values.ts';
 import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
+import { removeAbandonedArchives } from './assets.ts';
 
 /** Ids of the sets that have all that their templates have for them, or that were in use before this was written. */
 const DONE = 'tpl_hydrated';
@@ -27,6 +28,7 @@ export async function hydrateSetsFromSiteOnce(services: Neighbours): Promise<voi
     leaveUsedSetsAlone(services);
     await services.sitePull.syncPullOnce('startup');
     await fillSets(services);
+    await removeAbandonedArchives();
   } catch (error) {
     log.warn('initial-sets', `予期せぬエラー（無視して続行）: ${errorText(error)}`);
   }
