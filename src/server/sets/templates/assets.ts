@@ -75,7 +75,8 @@ export async function removeAbandonedArchives(): Promise<void> {
   for (const name of await readdir(tmpdir())) {
     if (!ARCHIVE.test(name)) continue;
     const path = join(tmpdir(), name);
-    const { mtimeMs } = await stat(path);
+    // One that has just come to its end is gone by now.
+    const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));
     if (Date.now() - mtimeMs > ABANDONED_MS) await rm(path, { force: true });
   }
 }
