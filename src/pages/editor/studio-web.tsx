@@ -11,6 +11,7 @@ import { startUndoKeys } from './frame/undo-keys.ts';
 import { GiftWindow } from './gifts/index.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { startLooks } from './looks/index.ts';
+import { startOverlayCards } from './overlay-cards/index.ts';
 import { startRules } from './rule-list/index.ts';
 import { RuleWindow } from './rule-window/index.ts';
 import { ask } from './saving/request.ts';
@@ -22,6 +23,7 @@ import { LinkButton } from './ui/index.ts';
 const steps = {
   startSets,
   startLooks,
+  startOverlayCards,
   startRules,
   startAccount,
   startLive,

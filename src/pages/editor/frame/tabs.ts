@@ -32,9 +32,9 @@ export function registerTab(tab: Tab): void {
   registered.value = [...registered.value, tab].sort((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name));
 }
 
-/** A name that has no tab shows the first one. */
+/** A name that has no tab shows the home page, or else the sets. */
 export function setTopTab(name: string): void {
-  const tab = registered.value.find((one) => one.name === name) ?? registered.value[0];
+  const tab = [name, 'home', 'game'].map((wanted) => registered.value.find((one) => one.name === wanted)).find(Boolean);
   if (!tab) return;
   chosen.value?.onLeave?.();
   chosen.value = tab;

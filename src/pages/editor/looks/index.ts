@@ -9,6 +9,9 @@ import { openedSettings } from './settings.ts';
 import { openSlots } from './slots.ts';
 
 /** How the gift list, the smart bar and the rankings look. */
+export type { FormColumn } from './form/rows.ts';
+export { SettingFields } from './form/setting-fields.tsx';
+export { ThemeField, withoutPastSeason } from './form/theme-field.tsx';
 export { RankingPreview } from './ranking-preview.tsx';
 export { changeRanking, loadRankings, rankings } from './rankings.ts';
 export { changeSettings, openedSettings, overlaySaving, overlaySettings, readSettings } from './settings.ts';

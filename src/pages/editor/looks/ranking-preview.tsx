@@ -23,7 +23,7 @@ export function RankingPreview({ metric, width, height }: RankingPreviewProps) {
   return (
     <FrameBox
       title="プレビュー"
-      src={`/o/app?view=ranking&metric=${metric}&preview=1`}
+      src={`/o/app?view=ranking&metric=${metric}&preview=1&fit=1`}
       width={width}
       height={height}
       news={[looks[metric].value, viewerNews.value]}

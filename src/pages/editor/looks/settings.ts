@@ -18,10 +18,9 @@ const PAUSE_MS = 450;
 /** Of all slots that were edited, by set and slot. */
 const records = new Map<string, { settings: Settings; unregister(): void }>();
 
-const edited = signal<Slot | null>(null);
+const edited = signal<(Slot & { settings: Settings }) | null>(null);
 /** Null while they are unread: from the press that turns to another slot until the answer is there. */
 const opened = signal<Settings | null>(null);
-const hasFailed = signal(false);
 
 export const editedSlot: ReadonlySignal<number | null> = computed(() => edited.value?.slot ?? null);
 export const openedSettings: ReadonlySignal<Settings | null> = opened;
@@ -29,7 +28,9 @@ export const overlaySettings: ReadonlySignal<OverlaySettings | null> = computed(
   () => opened.value?.value.value ?? null,
 );
 /** They are unread because the read failed. */
-export const hasReadFailed: ReadonlySignal<boolean> = hasFailed;
+export const hasReadFailed: ReadonlySignal<boolean> = computed(
+  () => edited.value?.settings.hasReadFailed.value ?? false,
+);
 export const overlaySaving: ReadonlySignal<SavingState> = computed(
   () => opened.value?.state.value ?? { is: 'unchanged' },
 );
@@ -45,24 +46,18 @@ export function changeSettings(fields: Partial<OverlaySettings>): boolean {
 export function stopEditing(): void {
   edited.value = null;
   opened.value = null;
-  hasFailed.value = false;
 }
 
 export async function editSlot(slot: Slot): Promise<void> {
   stopEditing();
-  edited.value = slot;
+  edited.value = { ...slot, settings: settingsOf(slot) };
   await readSettings();
 }
 
 /** Also after a read that failed. */
 export async function readSettings(): Promise<void> {
   const slot = edited.peek();
-  if (!slot) return;
-  const settings = settingsOf(slot);
-  const isRead = await settings.read();
-  if (edited.peek() !== slot) return;
-  if (isRead) opened.value = settings;
-  hasFailed.value = !isRead;
+  if ((await slot?.settings.read()) && edited.peek() === slot) opened.value = slot?.settings ?? null;
 }
 
 /** The numbers of this set's slots have changed. */

@@ -3,9 +3,10 @@ import { Badge, PickField } from '../../ui/index.ts';
 
 const themes = createThemeRegistry(Date.now);
 
-/** The theme that a stored value shows today. A seasonal one is stored with the plain one that comes after it. */
-export function themeNow(value: string): string {
-  return themes.resolve(value) ?? 'standard';
+/** A seasonal theme is stored with the plain one that comes after it. Once its season is over, that one is left. */
+export function withoutPastSeason(value: string): string {
+  const shown = themes.resolve(value) ?? 'standard';
+  return value.startsWith(`${shown}~`) ? value : shown;
 }
 
 interface ThemeFieldProps {
@@ -16,7 +17,7 @@ interface ThemeFieldProps {
 
 /** The themes of today, each in its own colours. */
 export function ThemeField({ label, value, onChange }: ThemeFieldProps) {
-  const shown = themeNow(value);
+  const shown = themes.resolve(value) ?? 'standard';
   return (
     <PickField
       label={label}

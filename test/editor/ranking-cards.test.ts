@@ -1,0 +1,66 @@
+/** The rankings' cards, from the streamer's hand to the preview and the stream. */
+import { expect, test } from 'vitest';
+import { usePractice } from '../browser.ts';
+import { hands, startStudio } from './studio.ts';
+
+const studio = usePractice(startStudio);
+
+async function openCard(title: string) {
+  const editor = hands(await studio.open('/', { width: 1280, height: 900 }));
+  await editor.press('オーバーレイ');
+  const card = editor.card(title);
+  const press = (name: string) => card.getByRole('button', { name, exact: true }).click();
+  return { ...editor, card, press, preview: card.locator('iframe').contentFrame().locator('body') };
+}
+
+test('what is changed shows in the preview and on stream, one step back for each, and no page loads again', async () => {
+  const stream = (await studio.open('/overlay?view=ranking&metric=like')).locator('body');
+  const { page, card, press, preview } = await openCard('いいねランキング');
+  const shown = () =>
+    Promise.all(
+      [preview, stream].map((body) =>
+        body.evaluate('[document.getElementById("title").innerText, document.querySelectorAll(".row").length]'),
+      ),
+    );
+  const both = (title: string, rows: number) => [
+    [title, rows],
+    [title, rows],
+  ];
+  await expect.poll(shown).toEqual(both('🏆 いいね職人', 3));
+  for (const body of [preview, stream]) await body.evaluate('window.isTheSame = true');
+
+  const title = card.getByRole('textbox', { name: 'タイトル' });
+  await title.fill('');
+  await expect.poll(shown).toEqual(both('', 3));
+  await title.fill('連打王');
+  await title.blur();
+  await expect.poll(shown).toEqual(both('🏆 連打王', 3));
+  await card.getByRole('slider', { name: '表示人数' }).press('ArrowRight');
+  await expect.poll(shown).toEqual(both('🏆 連打王', 4));
+
+  await press('設定を初期化');
+  await expect.poll(shown).toEqual(both('', 6));
+  await page.keyboard.press('Control+z');
+  await expect.poll(shown).toEqual(both('🏆 連打王', 4));
+  await page.keyboard.press('Control+z');
+  await expect.poll(shown).toEqual(both('🏆 連打王', 3));
+  for (const body of [preview, stream]) expect(await body.evaluate('window.isTheSame')).toBe(true);
+});
+
+test('a test viewer shows at once, and goes with the totals', async () => {
+  const { press, preview, page, news } = await openCard('コメントランキング');
+  const viewers = async () => {
+    const answer = await fetch(`${studio.practice.url}/api/overlay/ranking?metric=comment`);
+    return ((await answer.json()) as { viewerStats: { nickname: string }[] }).viewerStats;
+  };
+  await preview.getByText('おしゃべり隊長').waitFor();
+  await press('テスト送信');
+  await expect.poll(viewers).toHaveLength(1);
+  const [viewer] = await viewers();
+  await preview.getByText(viewer?.nickname ?? '').waitFor();
+
+  await press('集計をリセット');
+  await page.getByRole('button', { name: 'リセットする' }).click();
+  await expect.poll(news).toContain('リセットしました');
+  expect(await viewers()).toEqual([]);
+});
