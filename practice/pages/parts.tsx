@@ -11,6 +11,7 @@ import {
   Chip,
   ColourField,
   CopyField,
+  DateField,
   DragList,
   EmojiText,
   Empty,
@@ -69,6 +70,7 @@ const values = signal({
   running: true,
   busy: false,
   colour: '#2563eb',
+  date: '2026-03-05',
   theme: 'お正月',
   slot: 'いつもの',
   rules: ['ゾンビを3体よぶ', 'おなかと体力を回復', 'ニワトリの雨', '氷づけ'],
@@ -270,7 +272,7 @@ function States() {
 }
 
 function Panels() {
-  const { slot, trigger, colour, hardcore, day } = values.value;
+  const { slot, trigger, colour, date, hardcore, day } = values.value;
   return (
     <Group title="まとまり">
       <Panel
@@ -314,6 +316,7 @@ function Panels() {
       />
       <Fold title="詳細設定">
         <ColourField label="文字色" value={colour} onChange={set('colour')} />
+        <DateField label="日にち" value={date} onChange={set('date')} />
       </Fold>
       <CopyField label="オーバーレイのURL" value="https://plumivo.example/o/k3f9" button="URLをコピー" />
       <CopyField label="オーバーレイのURL" value="https://plumivo.example/o/k3f9" button="URLをコピー" folded />

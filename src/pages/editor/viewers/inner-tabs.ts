@@ -3,7 +3,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { IconName } from '../ui/index.ts';
 import { readRecordings, recordings } from './clips/recordings.ts';
 import { from, period, to } from './conditions.ts';
-import { more, readMore } from './lists/more.ts';
+import { more } from './lists/more.ts';
 import { readRanking } from './ranking/ranking.ts';
 import { review } from './review/review.ts';
 
@@ -22,7 +22,7 @@ export const INNER_TABS: Readonly<Record<InnerTab, TabFacts>> = {
     label: '録画',
     icon: 'scissors',
     isOffered: () => recordings.isOffered.value,
-    count: () => recordings.shown.value?.data.recordings.length,
+    count: () => recordings.shown.value?.recordings.length,
   },
   people: { label: 'ランキング', icon: 'trophy', isOffered: () => true },
   streams: listTab('配信', 'broadcast', 'streams'),
@@ -36,7 +36,7 @@ function listTab(label: string, icon: IconName, list: 'streams' | 'gifts' | 'bat
     label,
     icon,
     isOffered: () => more.isOffered.value,
-    count: () => more.shown.value?.data[list].length,
+    count: () => more.shown.value?.[list].length,
   };
 }
 
@@ -71,7 +71,7 @@ export function ensureViewers(): void {
 /** The days have changed. */
 export function readPeriod(): void {
   void readRanking();
-  void readAnd(readMore());
+  void readAnd(more.read());
 }
 
 /** Shows who came on this day. */
@@ -84,7 +84,11 @@ export function seeDay(day: string): void {
 }
 
 function showFirst() {
-  shown.value = recordings.shown.value?.data.recordings.length ? 'clips' : 'people';
+  const first = recordings.shown.value?.recordings.length ? 'clips' : 'people';
+  if (shown.value === first) return;
+  shown.value = first;
+  // Not where the former part was left.
+  requestAnimationFrame(() => scrollTo(0, 0));
 }
 
 /** Who stands on a part that the site no longer offers is led to one that is always there. */

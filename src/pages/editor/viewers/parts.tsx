@@ -1,20 +1,12 @@
 /** What several parts of the record show. */
 import type { ComponentChildren } from 'preact';
-import { useState } from 'preact/hooks';
 import { weekdayOf } from '../../../rules/days.ts';
 import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
 import type { Person } from '../../../rules/viewer-records.ts';
 import { ICONS } from '../../overlays/shared/icons.ts';
-import { Icon, type IconName } from '../ui/index.ts';
+import { Icon, type IconName, Picture } from '../ui/index.ts';
 import { type Change, md, NONE } from './formats.ts';
 import { nameOf } from './person.ts';
-
-/** A picture of somebody else's server. Old addresses often lead nowhere. */
-function Picture({ src, children }: { src: string | null | undefined; children?: ComponentChildren }) {
-  const [broken, setBroken] = useState('');
-  if (!src || src === broken) return children;
-  return <img src={src} alt="" loading="lazy" referrerpolicy="no-referrer" onError={() => setBroken(src)} />;
-}
 
 const SITE_LETTERS: Readonly<Record<Platform, string>> = { tiktok: 'T', youtube: 'Y', twitch: 'Tw', kick: 'K' };
 
@@ -27,7 +19,7 @@ export function Avatar({ person }: { person: Person }) {
   return (
     <span class="vw-avatar" style={{ '--hue': hue }} data-no-i18n>
       {letter}
-      <Picture src={avatarUrl} />
+      <Picture address={avatarUrl} />
       {platform && platform !== 'unknown' && (
         <span class="vw-site" title={PLATFORM_LABEL(platform)}>
           {SITE_LETTERS[platform]}
@@ -67,7 +59,7 @@ export function Who({ person, mark }: { person: Person; mark: string }) {
 export function GiftPicture({ src }: { src: string | null | undefined }) {
   return (
     <span class="vw-gift-picture">
-      <Picture src={src}>
+      <Picture address={src}>
         <Icon name="gift" />
       </Picture>
     </span>
@@ -144,15 +136,6 @@ export function Figure({ icon, label, children }: { icon: IconName; label: strin
 
 export function Missing() {
   return <span class="vw-missing">{NONE}</span>;
-}
-
-export function Reading() {
-  return (
-    <p class="vw-reading" role="status">
-      <span class="ring" />
-      読み込み中…
-    </p>
-  );
 }
 
 /** The first three stand out. */

@@ -67,7 +67,7 @@ function chooseDay(end: typeof from, day: string) {
 }
 
 function SiteFilters({ isHidden }: { isHidden: boolean }) {
-  const sites = ranking.shown.value?.data.sites;
+  const sites = ranking.shown.value?.sites;
   const countOf = (name: ViewerSite | '') =>
     name ? (sites?.[name]?.viewers ?? 0) : Object.values(sites ?? {}).reduce((sum, { viewers }) => sum + viewers, 0);
   return (

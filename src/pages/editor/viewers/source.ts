@@ -4,39 +4,42 @@ import { createStore } from '../saving/store.ts';
 
 /** One of the things that the tab reads. The former answer stays in view until the next one is there. */
 export interface Source<Data> {
-  /** Null before the first answer, and after a failure unless it answers the same question. */
-  readonly shown: ReadonlySignal<Shown<Data> | null>;
+  /** Null before the first answer, and after a failure unless it answers the question that failed. */
+  readonly shown: ReadonlySignal<Data | null>;
+  /** What is shown answers what is asked now. Else it only stands there until the next answer comes. */
+  readonly isCurrent: ReadonlySignal<boolean>;
   /** The site answers 404 to accounts that it isn't for. Until the first answer nobody knows. */
   readonly isOffered: ReadonlySignal<boolean>;
   readonly isReading: ReadonlySignal<boolean>;
   /** Why there is no answer to the newest question, or empty. */
   readonly failure: ReadonlySignal<string>;
   /** Of reads that overlap, the newest counts. True when this one brought the answer. */
-  read(question?: string): Promise<boolean>;
+  read(): Promise<boolean>;
 }
 
-interface Shown<Data> {
-  data: Data;
-  question: string;
-}
-
-export function createSource<Data>(load: (question: string) => Promise<Answer<Data>>): Source<Data> {
+/** `question`: what would be asked now. Null while something is missing: then nothing is asked, and nothing changes. */
+export function createSource<Data>(
+  question: ReadonlySignal<string | null>,
+  load: (question: string) => Promise<Answer<Data>>,
+): Source<Data> {
   const { value, owner, state, read } = createStore(load);
-  const former = signal<Shown<Data> | null>(null);
   const isOffered = signal(false);
+  const former = signal<Data | null>(null);
   const shown = computed(() => {
     if (!isOffered.value) return null;
-    if (value.value !== null) return { data: value.value, question: owner.value };
-    return state.value.is === 'reading' ? former.value : null;
+    return value.value ?? (state.value.is === 'reading' ? former.value : null);
   });
   return {
     shown,
+    isCurrent: computed(() => isOffered.value && value.value !== null && owner.value === question.value),
     isOffered,
     isReading: computed(() => state.value.is === 'reading'),
     failure: computed(() => (state.value.is === 'failed' ? failMsg(state.value) : '')),
-    async read(question = '') {
+    async read() {
+      const asked = question.peek();
+      if (asked === null) return false;
       former.value = shown.peek();
-      const isAnswered = await read(question);
+      const isAnswered = await read(asked);
       const now = state.peek();
       if (isAnswered) isOffered.value = true;
       else if (now.is === 'failed' && now.status === 404) isOffered.value = false;
@@ -44,6 +47,9 @@ export function createSource<Data>(load: (question: string) => Promise<Answer<Da
     },
   };
 }
+
+/** For what is the same whatever the streamer has chosen. */
+export const NO_QUESTION: ReadonlySignal<string> = signal('');
 
 export function failMsg({ status }: Pick<Failure, 'status'>): string {
   return status === 401

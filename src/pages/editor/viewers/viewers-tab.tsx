@@ -7,6 +7,7 @@ import { num } from './formats.ts';
 import { chooseInnerTab, INNER_TABS, type InnerTab, innerTab, stayHere } from './inner-tabs.ts';
 import { BattlesView } from './lists/battles-view.tsx';
 import { GiftsView } from './lists/gifts-view.tsx';
+import { more } from './lists/more.ts';
 import { StreamsView } from './lists/streams-view.tsx';
 import { isNarrow } from './narrow.ts';
 import { PeriodBar } from './period-bar.tsx';
@@ -27,7 +28,7 @@ const VIEWS = {
 export function ViewersTab() {
   const tab = innerTab.value;
   const View = tab === 'clips' ? null : VIEWS[tab];
-  const isSample = tab === 'people' && ranking.shown.value?.data.isSample;
+  const isSample = tab === 'people' && ranking.shown.value?.isSample;
   return (
     <div class="vw" onPointerDownCapture={stayHere} onKeyDownCapture={stayHere}>
       <header class="vw-head">
@@ -41,7 +42,7 @@ export function ViewersTab() {
       </header>
       <InnerTabs />
       <PeriodBar tab={tab} />
-      <div class="vw-view">
+      <div class="vw-view" aria-busy={isOutdated(tab)}>
         {View && <View />}
         {/* What is being cut there isn't lost by a look at another part. */}
         <div hidden={tab !== 'clips'}>
@@ -51,6 +52,13 @@ export function ViewersTab() {
       <ViewerWindow />
     </div>
   );
+}
+
+/** The figures are those of what was chosen before, until the next ones come. */
+function isOutdated(tab: InnerTab): boolean {
+  if (tab === 'clips' || tab === 'review') return false;
+  const source = tab === 'people' ? ranking : more;
+  return source.shown.value !== null && !source.isCurrent.value;
 }
 
 function InnerTabs() {

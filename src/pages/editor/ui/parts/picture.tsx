@@ -12,5 +12,16 @@ interface PictureProps {
 export function Picture({ address, look, children }: PictureProps) {
   const [broken, setBroken] = useState<string | null>(null);
   if (!address || address === broken) return children;
-  return <img class={look} src={address} alt="" loading="lazy" draggable={false} onError={() => setBroken(address)} />;
+  return (
+    <img
+      class={look}
+      src={address}
+      alt=""
+      loading="lazy"
+      // Other sites have no business with where their pictures are seen.
+      referrerpolicy="no-referrer"
+      draggable={false}
+      onError={() => setBroken(address)}
+    />
+  );
 }

@@ -14,7 +14,7 @@ export function ClipsView({ isShown }: { isShown: boolean }) {
   useLayoutEffect(() => {
     if (!isShown) clipStop();
   }, [isShown]);
-  const data = recordings.shown.value?.data;
+  const data = recordings.shown.value;
   if (!data) return null;
   const edited = data.recordings.find(({ recording }) => recording === clipRec.value);
   return edited ? <ClipEditor key={edited.recording} recording={edited} isShown={isShown} /> : <List data={data} />;

@@ -67,8 +67,7 @@ export function fitClipFrame(frame: HTMLIFrameElement, tabs: HTMLElement): () =>
     setHeight(visible);
     if (isInView) return;
     isInView = true;
-    container.style.scrollMarginTop = `${above}px`;
-    container.scrollIntoView();
+    scrollBy(0, container.getBoundingClientRect().top - above);
   }
 
   function load() {

@@ -1,10 +1,10 @@
 import type { ComponentChildren } from 'preact';
 import type { ViewerMore } from '../../../../rules/viewer-records.ts';
-import { Button, Failed } from '../../ui/index.ts';
+import { Button, Failed, Reading } from '../../ui/index.ts';
 import { isNarrow } from '../narrow.ts';
-import { Reading, Stat } from '../parts.tsx';
+import { Stat } from '../parts.tsx';
 import { saveCsv } from './csv.ts';
-import { isCurrent, more, readMore } from './more.ts';
+import { more } from './more.ts';
 import { NOTES, type Total } from './totals.ts';
 
 interface ListFrameProps {
@@ -25,7 +25,7 @@ const NOTHING: ViewerMore = { streams: [], gifts: [], battles: [], today: '' };
  * stands there that could be taken for the period above.
  */
 export function ListFrame({ list, totals, tools, csvName, csv, children }: ListFrameProps) {
-  const data = more.shown.value?.data;
+  const data = more.shown.value;
   return (
     <>
       <dl class="vw-stats">
@@ -38,7 +38,7 @@ export function ListFrame({ list, totals, tools, csvName, csv, children }: ListF
         {!(isNarrow.value && list === 'streams') && (
           <Button
             icon="download"
-            disabled={!isCurrent.value}
+            disabled={!more.isCurrent.value}
             onPress={() => data && saveCsv(`視聴者-${csvName}-${data.today}.csv`, csv(data))}
           >
             CSV で保存
@@ -48,7 +48,7 @@ export function ListFrame({ list, totals, tools, csvName, csv, children }: ListF
       {data ? (
         children(data)
       ) : more.failure.value ? (
-        <Failed text={more.failure.value} onRetry={readMore} />
+        <Failed text={more.failure.value} onRetry={more.read} />
       ) : (
         <Reading />
       )}

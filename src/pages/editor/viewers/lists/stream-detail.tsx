@@ -11,7 +11,7 @@ import { more } from './more.ts';
 export function StreamDetail({ stream, before }: { stream: StreamDay; before: StreamDay | undefined }) {
   const { day, coins, viewers, first, minutes, top, gifts = [] } = stream;
   const supporters = stream.supporters ?? (top ? [top] : []);
-  const battles = more.shown.value?.data.battles.filter((battle) => battle.day === day) ?? [];
+  const battles = more.shown.value?.battles.filter((battle) => battle.day === day) ?? [];
   const figures: [label: string, value: string, now: number, then: number | undefined][] = [
     ['コイン', num(coins), coins, before?.coins],
     ['来た人', `${num(viewers)}人`, viewers, before?.viewers],

@@ -10,7 +10,7 @@ export function sayIsSample(): void {
 
 /** A press anywhere on a viewer's row. */
 export function pressViewer(row: ViewerRow): void {
-  if (ranking.shown.value?.data.isSample) sayIsSample();
+  if (ranking.shown.value?.isSample) sayIsSample();
   else if (isMarking.value) togglePick(row.viewerId);
   else openDetail(row);
 }

@@ -5,6 +5,7 @@ import {
   Failed,
   Icon,
   type IconName,
+  Reading,
   Segments,
   TextField,
   usePress,
@@ -12,7 +13,7 @@ import {
 import { type Sort, search, sort, today, typed } from '../conditions.ts';
 import { fmtDay, num } from '../formats.ts';
 import { isNarrow } from '../narrow.ts';
-import { Coin, Reading, Stat } from '../parts.tsx';
+import { Coin, Stat } from '../parts.tsx';
 import { chooseMarkedDay, isMarking, markedDay, markPicked, picked, startMarking, stopMarking } from './marking.ts';
 import { sayIsSample } from './press-viewer.ts';
 import { ranking, readRanking, searchFor } from './ranking.ts';
@@ -58,7 +59,7 @@ function sortBy(key: Sort) {
 }
 
 function Totals() {
-  const summary = ranking.shown.value?.data.summary;
+  const summary = ranking.shown.value?.summary;
   const total = (name: 'coins' | 'viewers' | 'comments' | 'likes') => summary && num(summary[name]);
   return (
     <dl class="vw-stats">
@@ -84,7 +85,7 @@ const TILES: readonly {
 
 /** On a phone the totals are also what the list is sorted by. */
 function SortTiles() {
-  const summary = ranking.shown.value?.data.summary;
+  const summary = ranking.shown.value?.summary;
   return (
     <div class="vw-tiles">
       {TILES.map(({ key, icon, label, total }) => (
@@ -106,7 +107,7 @@ function markingLabel(): string {
 }
 
 function toggleMarking() {
-  if (ranking.shown.value?.data.isSample) sayIsSample();
+  if (ranking.shown.value?.isSample) sayIsSample();
   else if (isMarking.value) stopMarking();
   else startMarking();
 }
@@ -130,7 +131,7 @@ function MarkingBand() {
 
 function List() {
   if (ranking.failure.value) return <Failed text={ranking.failure.value} onRetry={() => readRanking()} />;
-  const list = ranking.shown.value?.data;
+  const list = ranking.shown.value;
   if (!list?.rows.length) return ranking.isReading.value || !list ? <Reading /> : <Nobody />;
   const left = list.matched - list.received;
   return (
@@ -157,7 +158,7 @@ function Nobody() {
 }
 
 function Notes() {
-  const since = fmtDay(ranking.shown.value?.data.giftsSince);
+  const since = fmtDay(ranking.shown.value?.giftsSince);
   return (
     <ul class="vw-notes">
       <li>・「来た日数」には、手で付けた出席も入ります。</li>

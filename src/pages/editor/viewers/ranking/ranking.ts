@@ -1,3 +1,4 @@
+import { computed } from '@preact/signals';
 import { ymd } from '../../../../rules/days.ts';
 import type { ViewerList } from '../../../../rules/viewer-records.ts';
 import { ask } from '../../saving/request.ts';
@@ -16,12 +17,20 @@ export interface Ranking extends ViewerList {
 
 const PAGE = 50;
 
+const question = computed(() => {
+  if (!periodFields.value) return null;
+  const asked = new URLSearchParams({ ...periodFields.value, sort: sort.value, limit: String(PAGE) });
+  if (search.value) asked.set('q', search.value);
+  if (site.value) asked.set('site', site.value);
+  return String(asked);
+});
+
 /** What the page that is being asked for is added to. */
 let former: Ranking | null = null;
 
-export const ranking = createSource<Ranking>(async (question) => {
+export const ranking = createSource<Ranking>(question, async (asked) => {
   const before = former;
-  const answer = await ask<Partial<ViewerList>>('GET', `/api/web/viewers?${question}&offset=${before?.received ?? 0}`);
+  const answer = await ask<Partial<ViewerList>>('GET', `/api/web/viewers?${asked}&offset=${before?.received ?? 0}`);
   if (!answer.ok) return answer;
   const { data } = answer;
   if (data.today) today.value = data.today;
@@ -35,13 +44,8 @@ export const ranking = createSource<Ranking>(async (question) => {
 });
 
 export async function readRanking(page: 'first' | 'next' = 'first'): Promise<void> {
-  const fields = periodFields.value;
-  if (!fields) return;
-  former = page === 'next' ? (ranking.shown.value?.data ?? null) : null;
-  const question = new URLSearchParams({ ...fields, sort: sort.value, limit: String(PAGE) });
-  if (search.value) question.set('q', search.value);
-  if (site.value) question.set('site', site.value);
-  await ranking.read(String(question));
+  former = page === 'next' ? ranking.shown.value : null;
+  await ranking.read();
 }
 
 function withPage(before: Ranking | null, page: Partial<ViewerList>): Ranking {

@@ -12,7 +12,7 @@ const opened = signal(-1);
 
 /** Who comes back, who helps without gifts, who comes less often. */
 export function ReviewView() {
-  const data = review.shown.value?.data;
+  const data = review.shown.value;
   if (!data) return null;
   const { battles = [], nonGift = [], slow = [], longs = [] } = data;
   const battle = battles[opened.value];

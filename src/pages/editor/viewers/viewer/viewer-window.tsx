@@ -1,6 +1,6 @@
-import { Badge, Failed, Window } from '../../ui/index.ts';
+import { Badge, Failed, Reading, Window } from '../../ui/index.ts';
 import { num } from '../formats.ts';
-import { Avatar, GiftPicture, Handle, PersonName, Reading } from '../parts.tsx';
+import { Avatar, GiftPicture, Handle, PersonName } from '../parts.tsx';
 import { failMsg } from '../source.ts';
 import { Calendar } from './calendar.tsx';
 import { MemoForm } from './memo-form.tsx';
