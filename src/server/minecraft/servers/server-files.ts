@@ -20,11 +20,11 @@ import { join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { isLocked, rename } from '../../../common/write-file.ts';
 import { errorText, guard } from '../../lib/guard.ts';
+import { copyFolder, unzip } from '../../lib/plain-files.ts';
 import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import type { TellLine } from '../folder/index.ts';
 import { setServerDir } from '../set-folder.ts';
-import { copyFolder, unzip } from './plain-files.ts';
 
 const UNZIP_LIMIT_MS = 120_000;
 const MOVE_LIMIT_MS = 5_000;

@@ -1,0 +1,178 @@
+/** What is read aloud: the sentence for each event of the live, as the streamer's settings have it. */
+import { textOf } from './text.ts';
+import { numberOr } from './values.ts';
+
+/** What can be read, each switched on for itself. */
+export const TTS_KINDS = ['comment', 'gift', 'follow', 'join'] as const;
+export type TtsKind = (typeof TTS_KINDS)[number];
+
+/**
+ * The member site keeps one such record for each streamer, with fields that nobody here knows, and all his devices read
+ * by it. Any field can be missing.
+ */
+export interface TtsSettings {
+  on?: boolean;
+  kinds?: Partial<Record<TtsKind, boolean>>;
+  /** Two letters, or "all". */
+  lang?: string;
+  /** Of the browser's voices, by name. */
+  voice?: string;
+  /** Of VOICEVOX's voices, by number. */
+  vvSpeaker?: number;
+  /** 1 is how the voice speaks by itself; so is the pitch. */
+  rate?: number;
+  pitch?: number;
+  /** In percent. */
+  volume?: number;
+  readName?: boolean;
+  maxLen?: number;
+  skipOld?: boolean;
+  stripEmoji?: boolean;
+  stripUrl?: boolean;
+  /** One on each line. */
+  ngWords?: string;
+}
+
+export interface TtsEvent {
+  nickname?: string;
+  uniqueId?: string;
+  giftName?: string;
+  count?: number;
+  comment?: string;
+}
+
+export interface TtsText {
+  /** Empty when there is nothing to say, or a forbidden word in it. */
+  sentence(kind: TtsKind, event: TtsEvent, settings: TtsSettings): string;
+  /** What a kind sounds like. An unknown kind is a comment. */
+  sample(kind: unknown, settings: TtsSettings): string;
+  /** The sender as he is called. Of two gifts it tells whether they are one sentence. */
+  spokenName(event: TtsEvent, settings: TtsSettings): string;
+}
+
+interface Language {
+  /** Without a name, what was said to it is left out. */
+  gift(name: string, gift: string, count: number): string;
+  follow(name: string): string;
+  join(name: string): string;
+  comment(name: string, comment: string): string;
+  samples: { names: string[]; gifts: string[]; comments: string[] };
+}
+
+const JAPANESE: Language = {
+  gift: (name, gift, count) => `${called(name)}${gift || 'ギフト'}${count > 1 ? `${count}個` : ''}ありがとう！`,
+  follow: (name) => `${called(name)}フォローありがとう！`,
+  join: (name) => `${called(name)}いらっしゃい！`,
+  comment: (name, comment) => called(name) + comment,
+  samples: {
+    names: ['ゆうき', 'さくら', 'はると', 'みお', 'そうた'],
+    gifts: ['バラ', 'ドーナツ', 'ハート', '帽子とヒゲ'],
+    comments: ['こんばんは！', 'がんばれー！', 'その武器つよいね', '初見です、よろしく', 'いまのすごい！'],
+  },
+};
+
+const ENGLISH: Language = {
+  gift: (name, gift, count) =>
+    `${name ? `${name}, thank` : 'Thank'} you for ${count > 1 ? count : 'the'} ${gift || 'gift'}!`,
+  follow: (name) => `${name ? `${name}, thank` : 'Thank'} you for the follow!`,
+  join: (name) => `Welcome, ${name}!`,
+  comment: (name, comment) => (name ? `${name}: ${comment}` : comment),
+  samples: {
+    names: ['Alex', 'Emma', 'Noah', 'Mia', 'Leo'],
+    gifts: ['Rose', 'Doughnut', 'Heart', 'Hat and Mustache'],
+    comments: ['Good evening!', 'You can do it!', 'That sword is strong', 'First time here, hi', 'That was amazing!'],
+  },
+};
+
+const LONGEST_COMMENT = 40;
+/** One sign of an emoji, for many are several: joined, coloured, or a digit in a frame. */
+const EMOJI =
+  /(?:[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\u{e0020}-\u{e007f}]|\u{fe0f}|\u{20e3})\u{200d}?/gu;
+/** Also without its beginning, when a path follows. */
+const ADDRESS = /(?:https?:\/\/|\bwww\.|\b(?:[\w-]+\.)+[a-z]{2,}\/)[\w.~:/?#[\]@!$&'()*+,;=%-]*/gi;
+
+const letters = new Intl.Segmenter();
+
+export function createTtsText(random: () => number): TtsText {
+  const draw = <Choice>(choices: readonly Choice[]) => choices[Math.floor(random() * choices.length)] as Choice;
+
+  return {
+    sentence(kind, event, settings) {
+      return isForbidden(event, settings) ? '' : sentenceFor(kind, event, settings);
+    },
+    sample(kind, settings) {
+      const { names, gifts, comments } = languageOf(settings).samples;
+      const event = {
+        nickname: draw(names),
+        giftName: draw(gifts),
+        count: draw([1, 1, 3, 10]),
+        comment: draw(comments),
+      };
+      return sentenceFor(TTS_KINDS.find((known) => known === kind) ?? 'comment', event, settings);
+    },
+    spokenName,
+  };
+}
+
+function sentenceFor(kind: TtsKind, event: TtsEvent, settings: TtsSettings): string {
+  const language = languageOf(settings);
+  const name = spokenName(event, settings);
+  switch (kind) {
+    case 'gift':
+      return language.gift(name, speakable(event.giftName, settings), numberOr(event.count, 1));
+    case 'follow':
+      return language.follow(name);
+    case 'join':
+      return name && language.join(name);
+    case 'comment': {
+      const comment = firstLetters(speakable(event.comment, settings), numberOr(settings.maxLen, 0) || LONGEST_COMMENT);
+      return comment && language.comment(settings.readName ? name : '', comment);
+    }
+  }
+}
+
+function languageOf({ lang }: TtsSettings): Language {
+  return !lang || lang === 'ja' || lang === 'all' ? JAPANESE : ENGLISH;
+}
+
+function called(name: string): string {
+  return name && `${name}さん、`;
+}
+
+function nameOf({ nickname, uniqueId }: TtsEvent): string {
+  return nickname || uniqueId || '';
+}
+
+function spokenName(event: TtsEvent, settings: TtsSettings): string {
+  return speakable(nameOf(event), settings);
+}
+
+function speakable(text = '', { stripEmoji, stripUrl }: TtsSettings): string {
+  const withoutAddress = stripUrl ? text.replace(ADDRESS, ' ') : text;
+  const bare = stripEmoji ? withoutAddress.replace(EMOJI, '') : withoutAddress;
+  return bare.replace(/\s+/g, ' ').trim();
+}
+
+/** Looked for in what was written and in what would be heard: emoji can stand between the letters of a word. */
+function isForbidden(event: TtsEvent, settings: TtsSettings): boolean {
+  const words = textOf(settings.ngWords ?? '')
+    .toLowerCase()
+    .split('\n')
+    .map((word) => word.trim());
+  const texts = [nameOf(event), event.comment ?? ''].flatMap((text) => [text, speakable(text, settings)]);
+  const found = texts.join('\n').toLowerCase();
+  return words.some((word) => word && found.includes(word));
+}
+
+/** Letters as a reader sees them: none is cut in half, and no emoji of several signs. */
+function firstLetters(text: string, max: number): string {
+  if (text.length <= max) return text;
+  let end = 0;
+  let count = 0;
+  for (const { index, segment } of letters.segment(text)) {
+    if (count === max) break;
+    count += 1;
+    end = index + segment.length;
+  }
+  return text.slice(0, end);
+}
