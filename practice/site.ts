@@ -24,9 +24,11 @@ import { mountRules } from './site/rules.ts';
 import { mountSets } from './site/sets.ts';
 import { mountShareCodes } from './site/share-codes.ts';
 import { mountSignInPage } from './site/sign-in-page.ts';
+import { mountSpeech } from './site/speech.ts';
 import { createStreamerData, mountPull, type StreamerData } from './site/streamer-data.ts';
 import { mountTemplates } from './site/templates.ts';
 import { mountViewers } from './site/viewers.ts';
+import { mountEngineReleases } from './voicevox/release.ts';
 
 export interface PracticeSite {
   url: string;
@@ -100,6 +102,7 @@ export async function startPracticeSite(options: {
   mountGiftPictures(app);
   mountCovers(app);
   mountSignInPage(app, token);
+  mountEngineReleases(app);
   if (signing) app.use(`/sign/${token}`, signing);
 
   app.use('/api', (_request, response, next) => {
@@ -126,6 +129,7 @@ export async function startPracticeSite(options: {
   mountProfile(app, data);
   mountViewers(app, data);
   mountRecordings(app);
+  mountSpeech(app, data);
 
   // An echo would look like an empty list to the editor, and each save would seem to work.
   app.all('/api/web/{*rest}', ({ method, path }, response) => {

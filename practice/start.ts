@@ -42,7 +42,9 @@ if (downloads) {
 }
 
 const hosts = { ...tiktok.hosts, ...youtube.hosts, ...kick.hosts, ...twitch.hosts, ...downloads?.hosts };
-Object.assign(process.env, environmentFor(hosts), { QVR_SITE_URL: site.url });
+// What the practice site offers are scripts.
+const ownPrograms = { PROGRAM_LAUNCHER: process.execPath };
+Object.assign(process.env, environmentFor(hosts), ownPrograms, { QVR_SITE_URL: site.url });
 
 const serverUrl = `http://localhost:${Number(process.env.QVR_PORT) || 3000}`;
 await runProgram({

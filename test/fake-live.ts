@@ -114,6 +114,7 @@ export function createFakeLive() {
     rankings: { clearWebTestRank: vi.fn() },
     realtime: { send: (_: string, name: string, payload: object) => name === 'statusUpdate' && statuses.push(payload) },
     relay: { setBroadcasting: vi.fn(), setStreamerProfile() {}, relayEvent() {} },
+    ttsApp: { setLive() {}, onEvent() {} },
     viewers: {
       handleChatEvent: handler('chat'),
       handleLikeEvent: handler('like'),

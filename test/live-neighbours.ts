@@ -54,6 +54,7 @@ export function liveNeighbours() {
     realtime: neighbour('realtime', { send: null }),
     relay: neighbour('relay', { relayEvent: null, askSite: Promise.resolve({ had: false }) }),
     screenEffects: neighbour('screenEffects', { fireLiveEffects: null, liveEffects: [] }),
+    ttsApp: neighbour('ttsApp', { onEvent: null }),
     viewerRelay: neighbour('viewerRelay', { relayViewerActivity: null, relayLiveLike: null, relayLiveFollow: null }),
   } as unknown as Services;
   services.live = createLiveState(services);

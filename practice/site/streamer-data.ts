@@ -33,7 +33,7 @@ export interface StreamerData {
 
 export type SiteRow = Record<string, unknown>;
 export type SiteTable = 'sets' | 'overlay_settings' | 'flags' | 'roulettes' | 'actions' | 'my_screen';
-export type AccountPart = 'my_screen_active' | 'account_ranking' | 'profile' | 'youtube' | 'viewers';
+export type AccountPart = 'my_screen_active' | 'account_ranking' | 'profile' | 'youtube' | 'viewers' | 'tts';
 
 export function mountPull(app: Express, data: StreamerData): void {
   app.get('/api/sync/pull', ({ query }, response) => {

@@ -11,6 +11,7 @@ export type ServerToShell =
   | { type: 'shutdown-done' }
   | { type: 'logout' }
   | { type: 'apply-update' }
+  | Speech
   | { type: 'pick-folder'; id: string; title: string; defaultPath: string; lang: string };
 
 export type ShellToServer =
@@ -18,9 +19,27 @@ export type ShellToServer =
   | { type: 'pick-folder-result'; id: string; path: string }
   | { type: 'pavlok-result'; id: string; result: unknown }
   | { type: 'pavlok-state'; status?: PavlokStatus }
-  | { type: 'tts-done'; id?: string }
+  | { type: 'tts-done'; id?: number }
   | { type: 'update-downloaded'; version: string }
   | { type: 'file-log'; category: string; message: string };
+
+/** The shell says one thing at a time, and `tts-done` when it has ended. What is cut short has no end. */
+export type Speech =
+  /** A sound, as a WAV file in base64. */
+  | { type: 'tts-play'; id: number; wav: string; test?: true }
+  /** For the system's own voice. */
+  | {
+      type: 'tts-say';
+      id: number;
+      text: string;
+      rate: number;
+      pitch: number;
+      /** 0 to 100. */
+      volume: number;
+      lang: string;
+      test?: true;
+    }
+  | { type: 'tts-stop' };
 
 /** What the shell last knew of the wristband. */
 export interface PavlokStatus {

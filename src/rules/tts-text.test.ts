@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { createTtsText, type TtsEvent, type TtsKind, type TtsSettings } from './tts-text.ts';
+import type { TtsKind, TtsSettings } from './tts-records.ts';
+import { createTtsText, type TtsEvent } from './tts-text.ts';
 
 const { sentence, sample } = createTtsText(() => 0);
 

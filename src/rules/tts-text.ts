@@ -1,45 +1,13 @@
 /** What is read aloud: the sentence for each event of the live, as the streamer's settings have it. */
+import type { FlatEvent } from './flat-event.ts';
 import { textOf } from './text.ts';
+import { TTS_KINDS, type TtsKind, type TtsSettings } from './tts-records.ts';
 import { numberOr } from './values.ts';
 
-/** What can be read, each switched on for itself. */
-export const TTS_KINDS = ['comment', 'gift', 'follow', 'join'] as const;
-export type TtsKind = (typeof TTS_KINDS)[number];
-
-/**
- * The member site keeps one such record for each streamer, with fields that nobody here knows, and all his devices read
- * by it. Any field can be missing.
- */
-export interface TtsSettings {
-  on?: boolean;
-  kinds?: Partial<Record<TtsKind, boolean>>;
-  /** Two letters, or "all". */
-  lang?: string;
-  /** Of the browser's voices, by name. */
-  voice?: string;
-  /** Of VOICEVOX's voices, by number. */
-  vvSpeaker?: number;
-  /** 1 is how the voice speaks by itself; so is the pitch. */
-  rate?: number;
-  pitch?: number;
-  /** In percent. */
-  volume?: number;
-  readName?: boolean;
-  maxLen?: number;
-  skipOld?: boolean;
-  stripEmoji?: boolean;
-  stripUrl?: boolean;
-  /** One on each line. */
-  ngWords?: string;
-}
-
-export interface TtsEvent {
-  nickname?: string;
-  uniqueId?: string;
-  giftName?: string;
+export type TtsEvent = Pick<FlatEvent, 'nickname' | 'uniqueId' | 'giftName' | 'comment'> & {
+  /** Of the gifts. */
   count?: number;
-  comment?: string;
-}
+};
 
 export interface TtsText {
   /** Empty when there is nothing to say, or a forbidden word in it. */

@@ -23,6 +23,11 @@ export interface Config {
   readonly KICK_PUSHER_KEY: string;
   /** The Java runtime that ships with the program. Where it is missing, the machine's own serves. */
   readonly JRE_PATH: string;
+  /**
+   * What starts the programs that the member site offers, for they are made for Windows. There none is needed; elsewhere
+   * one such as Wine can serve.
+   */
+  readonly PROGRAM_LAUNCHER: string;
   /** Minecraft plugins that ship with the program. */
   readonly PLUGINS_SRC: string;
   /** YouTube's gifts that only live chats have shown, and where each gift was seen. */
@@ -49,6 +54,7 @@ export function readConfig(env: NodeJS.ProcessEnv): Config {
     RCON_PASSWORD: env.RCON_PASSWORD ?? '',
     KICK_PUSHER_KEY: env.KICK_PUSHER_KEY || '32cbd69e4b950bf97679',
     JRE_PATH: env.JRE_PATH || join(PROGRAM_DIR, 'resources', 'jre', 'bin', 'java.exe'),
+    PROGRAM_LAUNCHER: env.PROGRAM_LAUNCHER ?? '',
     PLUGINS_SRC: env.PLUGINS_SRC || join(PROGRAM_DIR, 'resources', 'plugins'),
     YOUTUBE_LEARNED_FILE: env.YOUTUBE_LEARNED_FILE || join(env.USER_DATA ?? '', 'youtube-gift-learned.json'),
     YOUTUBE_REGIONS_FILE: env.YOUTUBE_REGIONS_FILE || join(env.USER_DATA ?? '', 'youtube-gift-regions.json'),

@@ -76,6 +76,9 @@ import { createShutdown } from './shutdown.ts';
 import { mountSiteMedia } from './site/media.ts';
 import { createRelay } from './site/relay/index.ts';
 import { createSitePull } from './site/site-pull.ts';
+import { mountSpeech, startSpeech } from './speech/index.ts';
+import { createTtsApp } from './speech/tts-app.ts';
+import { createVoicevoxManager } from './speech/voicevox-manager.ts';
 
 /** For the tests that take the platforms' part and hand live events over. */
 export const services = {} as Services;
@@ -126,6 +129,8 @@ services.gameServers = createGameServers(services);
 watchGameServers(services);
 services.gameSend = createGameSend(services);
 services.roblox = createRoblox(services);
+services.voicevox = createVoicevoxManager(services);
+services.ttsApp = createTtsApp(services);
 services.switchbot = null;
 services.pavlok = null;
 services.steps = createStepRunners(services);
@@ -164,13 +169,14 @@ mountRouletteSound(app, services);
 mountShareCodes(app, services);
 mountTemplates(app, services);
 mountSiteMedia(app, services);
+mountSpeech(app, services);
 logGiftCounts(services);
 app.use(answerFailures(services));
 
 services.shutdown = createShutdown(services, {
   // Side by side, for the shell gives the whole end 20 s.
-  inOrder: [() => Promise.all([services.mcPool.stopAllAndWait(), editor.writesDone()])],
-  atExit: [() => services.mcPool.killAll()],
+  inOrder: [() => Promise.all([services.mcPool.stopAllAndWait(), editor.writesDone(), services.ttsApp.shutdown()])],
+  atExit: [() => services.mcPool.killAll(), () => services.voicevox.stop()],
 });
 services.shell = createShellLink(services);
 
@@ -193,6 +199,7 @@ setFlagsFromString('--wasm-tiering-budget=2000000000');
 migrateAccountOverlayOnce(services);
 void hydrateSetsFromSiteOnce(services);
 services.relay.start();
+startSpeech(services);
 void services.images.getMergedImageManifest();
 void services.giftCatalog.refresh('startup');
 // Long before the first line opens: its gifts may need the player of a game that has outlived an earlier server.

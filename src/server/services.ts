@@ -48,6 +48,8 @@ import type { ShellLink } from './shell-link.ts';
 import type { Shutdown } from './shutdown.ts';
 import type { Relay } from './site/relay/index.ts';
 import type { SitePull } from './site/site-pull.ts';
+import type { TtsApp } from './speech/tts-app.ts';
+import type { VoicevoxManager } from './speech/voicevox-manager.ts';
 
 export type { GameEvent } from './devices/game-send.ts';
 export type { Connection } from './http/realtime.ts';
@@ -79,6 +81,8 @@ export interface Services {
   /** Null until the program can drive it; so is the wristband. */
   switchbot: Switchbot | null;
   pavlok: Pavlok | null;
+  voicevox: VoicevoxManager;
+  ttsApp: TtsApp;
   connections: Connections;
   connectionManager: ConnectionManager;
   giftCatalog: GiftCatalog;

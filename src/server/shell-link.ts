@@ -18,7 +18,7 @@ export interface ShellLink {
 type Channel = Pick<NodeJS.Process, 'connected' | 'send' | 'on'>;
 
 export function createShellLink(
-  services: Pick<Services, 'log' | 'realtime' | 'shutdown'>,
+  services: Pick<Services, 'log' | 'realtime' | 'shutdown' | 'ttsApp'>,
   channel: Channel = process,
 ): ShellLink {
   const waiting = new Map<string, (answer: unknown) => void>();
@@ -43,6 +43,9 @@ export function createShellLink(
         break;
       case 'pavlok-state':
         pavlokStatus = message.status ?? { state: 'disconnected', name: '' };
+        break;
+      case 'tts-done':
+        services.ttsApp.done(message.id);
         break;
       case 'update-downloaded':
         services.log.log('updater', `DL完了通知を受信 version=${message.version ?? ''}`);

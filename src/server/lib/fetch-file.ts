@@ -16,16 +16,18 @@ export interface FileOrder {
   progress?(percent: number): void;
   /** So long no data may come. */
   silenceLimitMs?: number;
+  /** So long the first may take; without it, as long as any. */
+  answerLimitMs?: number;
 }
 
 /** Fetches a file onto the disk as it arrives. After a failure a part of it may lie there. */
 export async function fetchFile(address: string, path: string, order: FileOrder): Promise<void> {
-  const { headers, signal, checksum, progress, silenceLimitMs = SILENCE_LIMIT_MS } = order;
+  const { headers, signal, checksum, progress, silenceLimitMs = SILENCE_LIMIT_MS, answerLimitMs } = order;
   const giveUp = new AbortController();
-  const silence = setTimeout(
-    () => giveUp.abort(new Error(`データが${silenceLimitMs / 1000}秒間届きませんでした`)),
-    silenceLimitMs,
-  );
+  const endAfter = (ms: number, reason: string) => setTimeout(() => giveUp.abort(new Error(reason)), ms);
+  const silence = endAfter(silenceLimitMs, `ダウンロードが止まりました（${silenceLimitMs / 1000}秒データが来ません）`);
+  const noAnswer =
+    answerLimitMs && endAfter(answerLimitMs, `ダウンロード先から${answerLimitMs / 1000}秒返事が来ませんでした`);
   const hash = checksum && createHash(checksum.kind);
   try {
     const response = await fetchWeb(address, {
@@ -40,6 +42,7 @@ export async function fetchFile(address: string, path: string, order: FileOrder)
     async function* watch(body: AsyncIterable<Uint8Array>) {
       for await (const piece of body) {
         silence.refresh();
+        clearTimeout(noAnswer);
         hash?.update(piece);
         received += piece.length;
         const percent = length ? Math.round((received / length) * 100) : 0;
@@ -51,12 +54,13 @@ export async function fetchFile(address: string, path: string, order: FileOrder)
     await pipeline(response.body, watch, createWriteStream(path, { flush: true }));
     const digits = checksum?.digits;
     if (typeof digits === 'string' && digits && digits.toLowerCase() !== hash?.digest('hex')) {
-      throw new Error('ダウンロードしたファイルが壊れています');
+      throw new Error('ダウンロードしたファイルを確かめられませんでした。もう一度お試しください');
     }
   } catch (error) {
     throw requestError(error);
   } finally {
     clearTimeout(silence);
+    clearTimeout(noAnswer);
     // An answer that wasn't read to its end would keep its connection.
     giveUp.abort();
   }

@@ -43,6 +43,7 @@ export function createFollowHandler(services: Neighbours): Viewers['handleFollow
     const { live, log } = services;
     const { uniqueId = '', userId, platform } = event;
     guard(log, 'live', () => services.feed.liveLog('👤', platform, `フォロー: ${uniqueId}`, username));
+    guard(log, 'tts', () => services.ttsApp.onEvent('follow', event));
 
     const totalFollows = (live.metricsStore.get('tiktok.follows') ?? 0) + 1;
     live.metricsStore.set('tiktok.follows', totalFollows);

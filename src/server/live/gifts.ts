@@ -41,6 +41,7 @@ export function createGifts(
     | 'overlayPush'
     | 'relay'
     | 'screenEffects'
+    | 'ttsApp'
   >,
 ): Gifts {
   const streaks = createStreakCounts(services);
@@ -168,6 +169,7 @@ export function createGifts(
         if (!run) return;
         guard(log, 'gift', () => db.addViewerGift(viewerKey(event), nickname, profilePictureUrl, run.rankingCoins));
         guard(log, 'live', () => overlayPush.relayNotify());
+        guard(log, 'tts', () => services.ttsApp.onEvent('gift', { ...event, count: gifts.count }));
         relayGiftReceived(event, gifts.count);
         guard(log, 'live', () => services.feed.emitOverlayGift(event, gifts.count));
         celebrateInGame(services, username, run.matched, event, ({ name }) => `${name} ×${gifts.total}`);

@@ -30,6 +30,7 @@ export type Neighbours = Pick<
   | 'overlayPush'
   | 'relay'
   | 'screenEffects'
+  | 'ttsApp'
   | 'viewerRelay'
 >;
 
@@ -58,6 +59,7 @@ export function createViewers(services: Neighbours): Viewers {
       );
       guard(log, 'effects', () => services.screenEffects.fireLiveEffects(username, 'comment', event, data, 1));
       guard(log, 'mc', () => services.gameTexts.showChat(username, viewerName(event), comment, platform));
+      guard(log, 'tts', () => services.ttsApp.onEvent('comment', event));
       relayActivity('comment', event, 1);
       guard(log, 'live', () => services.db.addViewerComment(viewerKey(event), nickname, profilePictureUrl, 1));
       guard(log, 'overlay-relay', () =>
@@ -118,6 +120,7 @@ export function createViewers(services: Neighbours): Viewers {
       guard(services.log, 'mc', () =>
         services.gameTexts.showEventChat(username, 'member', viewerName(event), undefined, event.platform),
       );
+      guard(services.log, 'tts', () => services.ttsApp.onEvent('join', event));
       relayActivity('join', event, 1);
     },
 

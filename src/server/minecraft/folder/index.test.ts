@@ -82,7 +82,7 @@ test('a failed download leaves no server, not even an earlier one', async () => 
   const build = (channel: string) => [{ id: 1, channel, downloads: { 'server:default': {} } }];
   const cases: [path: string, answer: Parameters<PracticeDownloads['answer']>[1], reason: string | RegExp][] = [
     [JAR, 'cut', /./],
-    [JAR, { status: 200, html: 'x' }, 'ダウンロードしたファイルが壊れています'],
+    [JAR, { status: 200, html: 'x' }, 'ダウンロードしたファイルを確かめられませんでした'],
     [JAR, { status: 404 }, 'HTTP 404'],
     [BUILDS, { status: 200, json: [] }, 'Paper 26.1.2 のビルドが見つかりません'],
     [BUILDS, { status: 200, html: 'x' }, 'Paper 26.1.2 のビルドが見つかりません'],
@@ -101,7 +101,7 @@ test('a failed download leaves no server, not even an earlier one', async () => 
 test('a download ends when nothing arrives for a minute, and at once when nobody wants it any more', async () => {
   answer(JAR, 'never');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const dead = expect(setUp()).rejects.toThrow('データが60秒間届きませんでした');
+  const dead = expect(setUp()).rejects.toThrow('ダウンロードが止まりました（60秒データが来ません）');
   await vi.waitFor(() => expect(downloads.requests).toContain(JAR));
   vi.advanceTimersByTime(60_000);
   await dead;
@@ -161,7 +161,7 @@ test('only the jar that was asked for gets into the cache', async () => {
   }
   offer({ filename: 'ViaVersion-5.jar', hashes: { sha512: 'other' } });
   await folders.updateViaPlugins('26.1.2', tell, signal);
-  expect(log[1]).toContain('ダウンロードしたファイルが壊れています');
+  expect(log[1]).toContain('ダウンロードしたファイルを確かめられませんでした');
   expect(readdirSync(join(root, 'plugins-cache', 'common'))).toEqual(['ViaBackwards-5.4.0.jar']);
 });
 

@@ -57,6 +57,7 @@ export type ConnectNeighbours = Pick<
   | 'rankings'
   | 'realtime'
   | 'relay'
+  | 'ttsApp'
   | 'viewers'
 >;
 
@@ -205,6 +206,7 @@ export function createConnect(
     }
     emitStatus(username, 'connected');
     services.relay.setBroadcasting(true);
+    services.ttsApp.setLive(true);
     overlayPush.relayNotify();
   }
 

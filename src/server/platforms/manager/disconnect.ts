@@ -37,7 +37,7 @@ export interface Endings {
  * A connection leaves the registry before it is closed. Its own "disconnected" then finds it gone and changes nothing.
  */
 export function createDisconnect(
-  services: Pick<Services, 'connections' | 'db' | 'emitters' | 'health' | 'log' | 'overlayPush' | 'relay'>,
+  services: Pick<Services, 'connections' | 'db' | 'emitters' | 'health' | 'log' | 'overlayPush' | 'relay' | 'ttsApp'>,
   { active, connectingUsers, emitStatus, reconnect }: Shared,
 ): Disconnect & Endings {
   const isOwner = (streamerId: number, username: string) =>
@@ -76,6 +76,7 @@ export function createDisconnect(
     tell('切断しました', username);
     emitStatus(username, 'disconnected', 'manual');
     services.relay.setBroadcasting(false);
+    services.ttsApp.setLive(false);
     services.overlayPush.relayNotify();
   }
 
@@ -85,6 +86,7 @@ export function createDisconnect(
     tell(`⚠️ ${PLATFORM_LABEL(platform)}接続が切断されました（${kind}）`, username);
     emitStatus(username, 'disconnected', 'unexpected');
     services.relay.setBroadcasting(false);
+    services.ttsApp.setLive(false);
   }
 
   const endings: Disconnect & Endings = {
