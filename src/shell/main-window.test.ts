@@ -19,7 +19,7 @@ beforeEach(async () => {
     desktop: {
       openWindow: async (options) => {
         page = options;
-        return { load, reload() {}, raise() {}, zoom() {}, close() {} };
+        return { load, reload() {}, raise() {}, zoom() {}, close() {}, openHidden: vi.fn() };
       },
       pickFolder: async () => '',
       openOutside,

@@ -8,6 +8,7 @@ import { createMainWindow } from './main-window.ts';
 import { type ServerChild, startServerChild } from './server-child.ts';
 import { writeLogDirect } from './shell-log.ts';
 import { createSignIn } from './sign-in.ts';
+import { createSpeechWindow } from './speech-window.ts';
 import { waitForServer } from './wait-for-server.ts';
 
 /**
@@ -77,6 +78,11 @@ export function createShell(options: ShellOptions): Shell {
       console.log(`ウィンドウを開けません（${reason}）。ブラウザで開いてください: ${serverUrl}`);
     },
   });
+  const speech = createSpeechWindow({
+    openHidden: mainWindow.openHidden,
+    programDir,
+    onDone: (id) => serverProcess?.send({ type: 'tts-done', ...(id !== undefined && { id }) }),
+  });
   /** The server that was started last, also when it has gone. */
   let serverProcess: ServerChild | null = null;
   /** The running server is being ended, to make room for the next. */
@@ -128,6 +134,10 @@ export function createShell(options: ShellOptions): Shell {
         return startServer();
       case 'pick-folder':
         return pickFolder(child, message);
+      case 'tts-play':
+      case 'tts-say':
+      case 'tts-stop':
+        return speech.ttsPlayerSend(message);
     }
   }
 

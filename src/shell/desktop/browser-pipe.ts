@@ -16,7 +16,8 @@ export interface Browser {
 interface BrowserStart {
   file: string;
   args: string[];
-  onEvent(event: { method: string; params: object }): void;
+  /** `sessionId`: of the page that it is about, when the browser was asked to tell of that page. */
+  onEvent(event: { method: string; params: object; sessionId?: string }): void;
   /** It has gone; the code is null when it never started or was killed. Comes once. */
   onEnded(code: number | null): void;
 }

@@ -48,7 +48,24 @@ export interface KeyPress {
   shift: boolean;
 }
 
+/** A page that runs beside the window and that nobody sees. It is never slowed down, and may make itself heard. */
+export interface HiddenPage {
+  /** Calls the page's function `fromShell`. */
+  send(message: unknown): void;
+  close(): void;
+}
+
+export interface HiddenPageOptions {
+  address: string;
+  /** The page calls `tellShell` with a text. */
+  onMessage(text: string): void;
+  /** It has gone with the window, or its process died. Not after `close`. */
+  onLost(): void;
+}
+
 export interface DesktopWindow {
+  /** Completes when the page is loaded. It goes with the window. */
+  openHidden(options: HiddenPageOptions): Promise<HiddenPage>;
   load(address: string): void;
   reload(): void;
   /** Restores a minimised window and brings it to the front. */
