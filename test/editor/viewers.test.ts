@@ -32,7 +32,8 @@ test('somebody is found by a name, and what is noted and marked stays', async ()
   await page.getByPlaceholder('名前・@IDで探す').pressSequentially('@viewer24', { delay: 20 });
   await expect.poll(() => rows.count()).toBe(1);
   expect(asked('/api/web/viewers').filter(({ query }) => 'q' in (query as object))).toHaveLength(1);
-  await rows.click();
+  // Beside the window that the first press opens.
+  await rows.dblclick({ position: { x: 5, y: 5 } });
 
   const viewer = page.getByRole('dialog');
   const memo = viewer.getByRole('textbox', { name: 'メモ', exact: true });

@@ -81,9 +81,11 @@ export function Modal({ look, role = 'dialog', labelledby, describedby, onClose,
       aria-describedby={describedby}
       onKeyDown={handleKey}
       onMouseDown={(event) => {
-        beganBeside.current = event.target === event.currentTarget;
+        const isBeside = event.target === event.currentTarget;
+        // The second half of a double press is for what the first one has opened.
+        beganBeside.current = isBeside && event.detail < 2;
         // Or the focus would leave the dialog.
-        if (beganBeside.current) event.preventDefault();
+        if (isBeside) event.preventDefault();
       }}
       onMouseUp={(event) => {
         beganBeside.current &&= event.target === event.currentTarget;

@@ -62,6 +62,10 @@ export async function markDay(viewer: OpenedViewer, day: string, on: boolean): P
   }
   addNotice(on ? `${md(day)} に出席を付けました` : `${md(day)} の出席を取り消しました`);
   viewer.hasMarked = true;
+  if (opened.value !== viewer) {
+    void readRanking();
+    return;
+  }
   const { value: shown } = viewer.month.value;
   if (shown && day.startsWith(shown.ym)) {
     const number = Number(day.slice(-2));
