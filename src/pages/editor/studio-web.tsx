@@ -16,7 +16,7 @@ import { startRules } from './rule-list/index.ts';
 import { RuleWindow } from './rule-window/index.ts';
 import { ask } from './saving/request.ts';
 import { leaveSaves } from './saving/save-gate.ts';
-import { reopenSet, startSets } from './sets/index.ts';
+import { reopenSet, ShareCodeWindows, startSets } from './sets/index.ts';
 import { LinkButton } from './ui/index.ts';
 
 /** In this order. One that fails costs what it brings, and not the page. */
@@ -60,6 +60,7 @@ function showPage() {
       <DisconnectBanner />
       <RuleWindow />
       <GiftWindow />
+      <ShareCodeWindows />
     </Frame>,
     document.body,
   );

@@ -1,11 +1,11 @@
 import { effect } from '@preact/signals';
-import { topTab } from './tabs.ts';
+import { shownView } from './tabs.ts';
 
 /** All views share the page's scroll bar; each is found where it was left. */
 export function keepScrollPlaces(): void {
   const places = new Map<string, number>();
   effect(() => {
-    const view = `${topTab.value?.name} ${topTab.value?.place?.value}`;
+    const view = shownView.value;
     const note = () => places.set(view, scrollY);
     // By then the view is drawn, and not yet seen.
     const frame = requestAnimationFrame(() => {

@@ -1,4 +1,4 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { ComponentType } from 'preact';
 import { remember, remembered } from '../saving/browser-storage.ts';
 
@@ -27,6 +27,8 @@ const chosen = signal<Tab | null>(null);
 
 export const tabs: ReadonlySignal<readonly Tab[]> = registered;
 export const topTab: ReadonlySignal<Tab | null> = chosen;
+/** What the streamer looks at: a tab, and its view where it has several. */
+export const shownView = computed(() => `${chosen.value?.name} ${chosen.value?.place?.value}`);
 
 export function registerTab(tab: Tab): void {
   registered.value = [...registered.value, tab].sort((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name));

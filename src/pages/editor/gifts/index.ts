@@ -15,3 +15,4 @@ export { giftRegion } from './gift-region.ts';
 export { GiftWindow } from './gift-window.tsx';
 export { findGift, type GiftRef, giftKey, type KnownGifts } from './known-gifts.ts';
 export { fillOtherGiftNames } from './other-gifts.ts';
+export { TriggerPicture } from './trigger-picture.tsx';

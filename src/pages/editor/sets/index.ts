@@ -1,6 +1,7 @@
 import { computed } from '@preact/signals';
 import { onServerEvent } from '../frame/server-events.ts';
 import { registerTab } from '../frame/tabs.ts';
+import { followAssets } from './asset-news.ts';
 import { GameTab } from './game-tab.tsx';
 import { currentSetId, goBack, isSetShown } from './open-set.ts';
 import { followNews, loadSets, setsState } from './set-list.ts';
@@ -15,9 +16,10 @@ export {
   openSet,
   reopenSet,
 } from './open-set.ts';
-export { registerPanel, type SetPanel } from './panels.ts';
+export { registerPanel, type SetPanel } from './panels.tsx';
 export { loadSets, sets } from './set-list.ts';
 export { type SetMarks, setInUse, setMarks } from './set-marks.ts';
+export { ShareCodeWindows } from './share-code-windows.tsx';
 
 export function startSets(): void {
   registerTab({
@@ -31,4 +33,5 @@ export function startSets(): void {
     onLeave: goBack,
   });
   onServerEvent('streamerUpdate', followNews);
+  followAssets();
 }

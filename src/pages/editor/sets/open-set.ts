@@ -1,4 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { setTopTab, topTab } from '../frame/tabs.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
 import { ask } from '../saving/request.ts';
 import { flushSaves } from '../saving/save-gate.ts';
@@ -58,6 +59,18 @@ export async function openSet(id: number | string, name: string): Promise<boolea
   const isOpen = await openInOrder(String(id), name);
   if (wished.value === Number(id)) wished.value = null;
   return isOpen;
+}
+
+/** The same from any place of the page: the set comes into sight. */
+export function showSet(id: number | string, name: string): Promise<boolean> {
+  if (topTab.peek()?.name !== 'game') setTopTab('game');
+  return openSet(id, name);
+}
+
+/** A set took its time to be made. `isStillHere`: the streamer does nothing else by now, and wants to see it. */
+export async function showMadeSet(id: number | string, name: string, isStillHere: boolean): Promise<void> {
+  if (isStillHere && wished.peek() === null) await showSet(id, name);
+  else await loadSets();
 }
 
 /** Leaves the set for the list. */

@@ -1,6 +1,7 @@
 import { useRef } from 'preact/hooks';
 import type { WebSet } from '../../../rules/editor-records.ts';
-import { Icon, IconButton, Mark, Picture, TextField, TriggerIcon, timeText } from '../ui/index.ts';
+import { TriggerPicture } from '../gifts/index.ts';
+import { Icon, IconButton, Mark, Picture, TextField, timeText } from '../ui/index.ts';
 import { awaitSecondPress, RENAME_MS } from './second-press.ts';
 import { gameLine, templateLine } from './set-facts.ts';
 
@@ -18,6 +19,7 @@ interface SetCardProps {
   onRename(name: string): unknown;
   onFavorite(): unknown;
   onCopy(): unknown;
+  onExport(): unknown;
   onDelete(): unknown;
 }
 
@@ -58,11 +60,9 @@ export function SetCard(props: SetCardProps) {
         )}
         <p class="set-icons">
           {icons.length === 0 && 'アクションなし'}
-          {icons.map(({ type = 'gift', name = '' }, index) => (
+          {icons.map(({ name, ...trigger }, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the first rules of a set have no other.
-            <span key={index} title={name} data-no-i18n>
-              <TriggerIcon kind={type} isPicture />
-            </span>
+            <TriggerPicture key={index} {...trigger} rule={name} />
           ))}
         </p>
         <p class="set-facts">
@@ -79,6 +79,7 @@ export function SetCard(props: SetCardProps) {
           onPress={props.onFavorite}
         />
         <IconButton icon="copy" label="コピー" onPress={props.onCopy} />
+        <IconButton icon="export" label="共有コードを書き出す" onPress={props.onExport} />
         <IconButton icon="trash" label="削除" danger onPress={props.onDelete} />
       </div>
     </article>

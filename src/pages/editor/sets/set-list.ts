@@ -1,5 +1,6 @@
 import type { WebSet } from '../../../rules/editor-records.ts';
 import { siteAnswered } from '../frame/site-line.ts';
+import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { setMarks } from './set-marks.ts';
@@ -34,7 +35,10 @@ export async function loadSets(): Promise<void> {
     }, pause);
   } else {
     pause = RETRY_MS;
-    markSetInUse(sets.value ?? []);
+    const all = sets.value ?? [];
+    markSetInUse(all);
+    // The cards don't wait for the gifts' pictures.
+    void loadGifts().then(() => fillOtherGiftNames(all.flatMap(({ icons = [] }) => icons)));
   }
 }
 

@@ -1,8 +1,8 @@
 import type { WebSet } from '../../../rules/editor-records.ts';
-import { topTab } from '../frame/tabs.ts';
+import { noteView } from '../frame/still-here.ts';
 import { type Answer, ask, failureText, LONG_LIMIT_MS } from '../saving/request.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
-import { isSetShown, noteNewName, openSet } from './open-set.ts';
+import { noteNewName, showMadeSet } from './open-set.ts';
 import { loadSets, showChange } from './set-list.ts';
 
 /** What the buttons of the list do. Afterwards the list is read anew, so that it shows what the server has. */
@@ -50,6 +50,7 @@ export async function saveRenameEdit(id: number, typed: string): Promise<void> {
 }
 
 export async function createEmptySet(): Promise<void> {
+  const isStillHere = noteView();
   const answer = await ask<{ set?: WebSet }>('POST', '/api/web/sets', {
     body: { name: '新しいセット' },
     limitMs: LONG_LIMIT_MS,
@@ -59,9 +60,7 @@ export async function createEmptySet(): Promise<void> {
     pcToast(failureText(answer, 'セットを作成できませんでした'));
     return;
   }
-  // The answer can take its time. Whoever works elsewhere by now is not taken away from there.
-  if (isSetShown.value || topTab.value?.name !== 'game') await loadSets();
-  else await openSet(set.id, set.name);
+  await showMadeSet(set.id, set.name, isStillHere());
 }
 
 async function rename(id: number, name: string): Promise<boolean> {

@@ -1,7 +1,9 @@
 import { useState } from 'preact/hooks';
-import { Button, Guarded, TextField } from '../ui/index.ts';
+import { Button, TextField } from '../ui/index.ts';
+import { openSetAssets } from './asset-news.ts';
+import { AssetsLine } from './assets-line.tsx';
 import { currentSetId, currentSetName, goBack } from './open-set.ts';
-import { panels, type SetPanel } from './panels.ts';
+import { Panels } from './panels.tsx';
 import { saveRenameEdit } from './set-operations.ts';
 
 /** The set that is open. What it consists of comes from the features that registered a panel. */
@@ -60,20 +62,7 @@ function SetHeader() {
           キャンセル
         </Button>
       )}
+      <AssetsLine news={openSetAssets.value} />
     </header>
-  );
-}
-
-function Panels({ place }: Pick<SetPanel, 'place'>) {
-  const here = panels.value.filter((panel) => panel.place === place);
-  if (here.length === 0) return null;
-  return (
-    <div class={`set-panels set-panels-${place}`}>
-      {here.map(({ name, view: View }) => (
-        <Guarded key={name} name={name}>
-          <View />
-        </Guarded>
-      ))}
-    </div>
   );
 }

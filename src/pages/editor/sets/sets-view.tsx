@@ -3,11 +3,14 @@ import { useState } from 'preact/hooks';
 import type { WebSet } from '../../../rules/editor-records.ts';
 import { Button, Empty, Failed, Icon, Reading } from '../ui/index.ts';
 import { arrangeSets } from './arrange-sets.ts';
+import { newestAssets } from './asset-news.ts';
+import { AssetsLine } from './assets-line.tsx';
 import { openingSetId, openSet } from './open-set.ts';
 import { SetCard } from './set-card.tsx';
 import { loadSets, sets, setsState } from './set-list.ts';
 import { setInUse, setMarks } from './set-marks.ts';
 import { createEmptySet, doCopySet, doDeleteSet, doToggleFavorite, saveCardRename } from './set-operations.ts';
+import { doExportSet, isImportOpen } from './share-codes.ts';
 
 /** All sets as cards. */
 export function SetsView() {
@@ -17,12 +20,18 @@ export function SetsView() {
       <header class="sets-header">
         <h1>アクションセット</h1>
         {state.is === 'failed' && sets.value && (
-          <p role="status">
+          <p class="sets-warning" role="status">
             <Icon name="warn" />
             {state.message}
           </p>
         )}
-        <CreateButton />
+        <AssetsLine news={newestAssets.value} />
+        <div class="sets-buttons">
+          <Button kind="quiet" onPress={() => (isImportOpen.value = true)}>
+            コードを取り込む
+          </Button>
+          <CreateButton />
+        </div>
       </header>
       {sets.value ? (
         <SetGrid all={sets.value} />
@@ -88,6 +97,7 @@ function SetGrid({ all }: { all: readonly WebSet[] }) {
               }}
               onFavorite={() => doToggleFavorite(set)}
               onCopy={() => doCopySet(set)}
+              onExport={() => doExportSet(set)}
               onDelete={() => doDeleteSet(set)}
             />
           ))}

@@ -1,0 +1,36 @@
+import { signal } from '@preact/signals';
+import type { ComponentType } from 'preact';
+import { Guarded } from '../ui/index.ts';
+
+/**
+ * What features show in an open set (above all the rest, in the middle, or in the column beside it), and around the cards
+ * of all sets.
+ */
+export interface SetPanel {
+  place: 'top' | 'main' | 'side' | 'above-cards' | 'below-cards';
+  /** What it is to the streamer: "アクション一覧". */
+  name: string;
+  /** Drawn anew for each set that is opened. */
+  view: ComponentType;
+}
+
+const panels = signal<readonly SetPanel[]>([]);
+
+/** In each place they stand in the order in which they were registered. */
+export function registerPanel(panel: SetPanel): void {
+  panels.value = [...panels.value, panel];
+}
+
+export function Panels({ place }: Pick<SetPanel, 'place'>) {
+  const here = panels.value.filter((panel) => panel.place === place);
+  if (here.length === 0) return null;
+  return (
+    <div class={`set-panels set-panels-${place}`}>
+      {here.map(({ name, view: View }) => (
+        <Guarded key={name} name={name}>
+          <View />
+        </Guarded>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,73 @@
+import { useEffect, useRef, useState } from 'preact/hooks';
+import { Button, CopyField, Icon, pcToast, TextField, Window } from '../ui/index.ts';
+import { doImportCode, isImportOpen, type SharedCode, sharedCode } from './share-codes.ts';
+
+/** Stands once in the page. */
+export function ShareCodeWindows() {
+  return (
+    <>
+      {sharedCode.value && <ExportWindow {...sharedCode.value} />}
+      {isImportOpen.value && <ImportWindow />}
+    </>
+  );
+}
+
+function ExportWindow({ code, actionCount = 0, excludedImages = 0 }: SharedCode) {
+  return (
+    <Window title="共有コードを書き出す" onClose={() => (sharedCode.value = null)}>
+      <p>{`セットの共有コード（${actionCount}アクション）`}</p>
+      <CopyField label="共有コード" button="コピー" value={code} />
+      {excludedImages > 0 && (
+        <p class="share-note">
+          <Icon name="warn" />
+          {`画像 ${excludedImages}件は含まれていません（この端末にしか無い画像は共有できません）`}
+        </p>
+      )}
+    </Window>
+  );
+}
+
+function ImportWindow() {
+  const [code, setCode] = useState('');
+  const [wrong, setWrong] = useState('');
+  const [isBusy, setBusy] = useState(false);
+  const isThere = useRef(true);
+  useEffect(
+    () => () => {
+      isThere.current = false;
+    },
+    [],
+  );
+  const close = () => (isImportOpen.value = false);
+  const take = async () => {
+    setWrong('');
+    setBusy(true);
+    const reason = await doImportCode(code);
+    // The site takes its time, and nobody has to watch it.
+    if (!isThere.current) return reason && pcToast(reason);
+    if (!reason) return close();
+    setWrong(reason);
+    setBusy(false);
+  };
+  return (
+    <Window
+      title="共有コードを取り込む"
+      onClose={close}
+      foot={
+        <Button kind="main" busy={isBusy} onPress={take}>
+          取り込む
+        </Button>
+      }
+    >
+      <TextField
+        multiline
+        startsFocused
+        label="共有コードを貼り付けてください"
+        placeholder="QVR1. で始まる共有コード"
+        value={code}
+        wrong={wrong}
+        onChange={setCode}
+      />
+    </Window>
+  );
+}
