@@ -105,3 +105,28 @@ test('what is typed while a rule is being saved is not lost, and a double press 
   await editor.isClosed();
   expect([rulesNamed('遅い'), rulesNamed('遅いサイト')]).toEqual([[], [expect.anything()]]);
 });
+
+test('a rule is not saved without its exact amount, and a press beside the window takes nothing that was typed', async () => {
+  const { page, dialog, press, isClosed } = await openWindow();
+  await page.keyboard.type('1行目\n2行目');
+  // A third line would push out the second.
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('!');
+  const field = dialog.getByRole('textbox', { name: 'アクション名' });
+  expect(await field.inputValue()).toBe('1行目!\n2行目');
+
+  await dialog.getByRole('combobox', { name: '発動のしかた' }).selectOption('ビッツ（Twitch）');
+  await dialog.getByRole('combobox', { name: '判定方法' }).selectOption('1回の金額（ちょうど）');
+  await press('保存');
+  await dialog.getByText('「ちょうどいくつ」に数を入れてください').waitFor();
+  await page.keyboard.type('１００');
+
+  await page.mouse.click(5, 300);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'キャンセル' }).click();
+  await press('保存');
+  await isClosed();
+  const [rule] = rulesNamed('1行目!\n2行目');
+  const data = { giftMode: 'coin', coinSource: 'bits', coinMode: 'unit_range', min: 100, max: 100 };
+  expect(rule?.trigger_json).toEqual({ type: 'gift', data });
+});

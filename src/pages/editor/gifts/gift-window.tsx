@@ -1,7 +1,8 @@
+import { useComputed } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import type { PickerGift } from '../../../rules/editor-records.ts';
 import { boot } from '../boot.ts';
-import { Button, Chip, Empty, Failed, pcToast, Select, TextField, timeText, Window } from '../ui/index.ts';
+import { Button, Chip, Empty, Failed, Guarded, pcToast, Select, TextField, timeText, Window } from '../ui/index.ts';
 import { type GiftWish, giftPicker } from './choose-gift.ts';
 import { ALL_REGIONS, regionIn, regionsOf, shownGifts } from './gift-choice.ts';
 import { giftList, giftListState, giftTab, giftTabs, loadGifts, refreshGifts } from './gift-list.ts';
@@ -11,10 +12,17 @@ import { giftRegion, setGiftRegion } from './gift-region.ts';
 /** Is drawn once in the page, and shows while somebody asks for a gift. */
 export function GiftWindow() {
   const { value: wish } = giftPicker.wish;
-  return wish && <OpenGiftWindow {...wish} />;
+  if (!wish) return null;
+  return (
+    <Window wide steady title="ギフトを選択" onClose={() => giftPicker.answer(null)}>
+      <Guarded name="ギフト">
+        <GiftChoice {...wish} />
+      </Guarded>
+    </Window>
+  );
 }
 
-function OpenGiftWindow({ chosen = '', isForTrigger = false }: GiftWish) {
+function GiftChoice({ isForTrigger = false }: GiftWish) {
   const [search, setSearch] = useState('');
   const { value: tab } = giftTab;
   const { value: list } = giftList;
@@ -30,7 +38,7 @@ function OpenGiftWindow({ chosen = '', isForTrigger = false }: GiftWish) {
   }, [region]);
 
   return (
-    <Window wide steady title="ギフトを選択" onClose={() => giftPicker.answer(null)}>
+    <>
       <div class="gifts-head">
         <Platforms />
         <TextField
@@ -57,31 +65,31 @@ function OpenGiftWindow({ chosen = '', isForTrigger = false }: GiftWish) {
           </>
         )}
       </div>
-      {isForTrigger && boot.STUDIO_TWITCH && (
-        <p class="field-note">Twitch のビッツは、ここではなく「発動のしかた」で「ビッツ（Twitch）」を選びます。</p>
-      )}
-      {isForTrigger && boot.STUDIO_ALT_PLATFORM && (
-        <p class="field-note">
-          YouTube
-          のスーパーチャット・スーパーステッカーは、ここではなく「発動のしかた」で「スーパーチャット（YouTube）」を選びます。
-        </p>
-      )}
-      {list ? (
-        <Gifts gifts={shownGifts(list.gifts, search, region)} chosen={chosen} />
-      ) : state.is === 'failed' ? (
-        <Failed text={state.message} onRetry={loadGifts} />
-      ) : (
-        <p class="field-note">読み込み中...</p>
-      )}
-      <footer class="gifts-foot">
+      <div class="gifts-notes">
+        {isForTrigger && boot.STUDIO_TWITCH && (
+          <p class="field-note">Twitch のビッツは、ここではなく「発動のしかた」で「ビッツ（Twitch）」を選びます。</p>
+        )}
+        {isForTrigger && boot.STUDIO_ALT_PLATFORM && (
+          <p class="field-note">
+            YouTube
+            のスーパーチャット・スーパーステッカーは、ここではなく「発動のしかた」で「スーパーチャット（YouTube）」を選びます。
+          </p>
+        )}
         {hasRegions && (
           <p class="field-note">
             お使いの地域で表示されないギフトは『All』に切り替えると見つかることがあります（イベント限定ギフトなど）
           </p>
         )}
-        {list?.updatedAt && <p class="field-note">{`最終更新: ${timeText(list.updatedAt)}`}</p>}
-      </footer>
-    </Window>
+      </div>
+      {list ? (
+        <Gifts gifts={shownGifts(list.gifts, search, region)} />
+      ) : state.is === 'failed' ? (
+        <Failed text={state.message} onRetry={loadGifts} />
+      ) : (
+        <p class="field-note">読み込み中...</p>
+      )}
+      {list?.updatedAt && <p class="field-note">{`最終更新: ${timeText(list.updatedAt)}`}</p>}
+    </>
   );
 }
 
@@ -128,30 +136,27 @@ function RefreshButton() {
   );
 }
 
-interface GiftsProps {
-  gifts: readonly PickerGift[];
-  chosen: string;
-}
-
-function Gifts({ gifts, chosen }: GiftsProps) {
+function Gifts({ gifts }: { gifts: readonly PickerGift[] }) {
   if (gifts.length === 0) return <Empty icon="search" text="見つかりません" />;
   return (
     <div class="gifts">
       {gifts.map((gift) => (
-        <button
-          key={gift.id ?? gift.name}
-          type="button"
-          class="gift"
-          aria-pressed={gift.name === chosen}
-          onClick={() => giftPicker.answer(gift)}
-        >
-          <GiftPicture gift={gift} />
-          <span class="gift-name" data-no-i18n>
-            {gift.name}
-          </span>
-          <span class="gift-price">{giftPrice(gift)}</span>
-        </button>
+        <Gift key={gift.id ?? gift.name} gift={gift} />
       ))}
     </div>
+  );
+}
+
+/** Is drawn once, whatever is searched for. */
+function Gift({ gift }: { gift: PickerGift }) {
+  const isChosen = useComputed(() => giftPicker.wish.value?.chosen === gift.name);
+  return (
+    <button type="button" class="gift" aria-pressed={isChosen.value} onClick={() => giftPicker.answer(gift)}>
+      <GiftPicture gift={gift} />
+      <span class="gift-name" data-no-i18n>
+        {gift.name}
+      </span>
+      <span class="gift-price">{giftPrice(gift)}</span>
+    </button>
   );
 }

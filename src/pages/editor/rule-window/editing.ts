@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { uploadImage } from '../media/index.ts';
 import { closeRule, loadActions, type OpenedRule, openedRule } from '../rule-list/index.ts';
 import { failureText } from '../saving/request.ts';
+import type { StepRow } from '../steps/index.ts';
 import { pcToast, type SaveStateValue } from '../ui/index.ts';
 import { openRule, type RuleDraft, saveBodyOf } from './rule-draft.ts';
 import { saveOnce } from './save-once.ts';
@@ -16,6 +17,7 @@ export interface RuleEditing {
   readonly isBringing: ReadonlySignal<boolean>;
   isChanged(): boolean;
   change(fields: Partial<RuleDraft>): void;
+  changeSteps(change: (rows: readonly StepRow[]) => readonly StepRow[]): void;
   bringPicture(file: File): void;
   clearPicture(): void;
   /** Closes the window when all of it is stored. */
@@ -54,6 +56,7 @@ export function editRule(opened: OpenedRule): RuleEditing {
     change(fields) {
       draft.value = { ...draft.value, ...fields };
     },
+    changeSteps: (change) => editing.change({ steps: change(draft.value.steps) }),
     bringPicture(file) {
       arrival = bring(file);
     },

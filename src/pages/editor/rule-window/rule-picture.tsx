@@ -1,3 +1,4 @@
+import { useComputed } from '@preact/signals';
 import { useRef } from 'preact/hooks';
 import { resolveActionImage } from '../media/index.ts';
 import { Button, Icon, Picture } from '../ui/index.ts';
@@ -6,7 +7,7 @@ import type { RuleEditing } from './editing.ts';
 /** What the overlays show for the rule. */
 export function RulePicture({ editing }: { editing: RuleEditing }) {
   const chooser = useRef<HTMLInputElement>(null);
-  const { image } = editing.draft.value;
+  const { value: image } = useComputed(() => editing.draft.value.image);
   return (
     <div class="field">
       <span class="field-label">アクション画像 (任意)</span>

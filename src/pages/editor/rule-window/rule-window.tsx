@@ -1,22 +1,35 @@
-import { useMemo, useRef, useState } from 'preact/hooks';
+import { useComputed } from '@preact/signals';
+import { useErrorBoundary, useMemo, useRef, useState } from 'preact/hooks';
 import { mixHasMinecraftCommand } from '../../../rules/steps.ts';
 import { giftOf } from '../../../rules/web-action.ts';
-import { type OpenedRule, openedRule } from '../rule-list/index.ts';
-import { AddSteps, rowOf, StepList, type StepRow, stepsIn } from '../steps/index.ts';
-import { readTrigger, TriggerForm } from '../triggers/index.ts';
-import { appConfirm, Button, Fold, NumberField, SaveState, Switch, TextField, Window } from '../ui/index.ts';
+import { closeRule, type OpenedRule, openedRule } from '../rule-list/index.ts';
+import { AddSteps, rowOf, StepList, stepsIn } from '../steps/index.ts';
+import { readTrigger, type TriggerDraft, TriggerForm } from '../triggers/index.ts';
+import { appConfirm, Button, Fold, NumberField, pcToast, SaveState, Switch, TextField, Window } from '../ui/index.ts';
 import { editRule, type RuleEditing } from './editing.ts';
+import type { RuleDraft } from './rule-draft.ts';
 import { RulePicture } from './rule-picture.tsx';
 
 /** Is drawn once in the page, and shows while a rule is open. */
 export function RuleWindow() {
   const { value: opened } = openedRule;
-  return opened && <OpenRuleWindow opened={opened} />;
+  return opened && <Opening opened={opened} />;
+}
+
+/** A rule that can't be shown is not left open half filled: what is saved of it would be anybody's guess. */
+function Opening({ opened }: { opened: OpenedRule }) {
+  const [error] = useErrorBoundary((thrown) => {
+    console.error('RuleWindow:', thrown);
+    closeRule(opened);
+    pcToast('編集画面の表示でエラーが発生しました。もう一度お試しください');
+  });
+  return error ? null : <OpenRuleWindow opened={opened} />;
 }
 
 function OpenRuleWindow({ opened }: { opened: OpenedRule }) {
   const editing = useMemo(() => editRule(opened), [opened]);
   const { value: state } = editing.state;
+  const isNew = usePart(editing, ({ rule }) => rule === null);
   const cause = useRef<HTMLDivElement>(null);
 
   /** A press beside the window is quickly made. */
@@ -33,7 +46,7 @@ function OpenRuleWindow({ opened }: { opened: OpenedRule }) {
     <Window
       wide
       steady
-      title={editing.draft.value.rule ? 'アクションを編集' : '新規アクション'}
+      title={isNew ? '新規アクション' : 'アクションを編集'}
       onClose={leave}
       beside={<Effect editing={editing} />}
       foot={
@@ -59,14 +72,31 @@ interface HalfProps {
   editing: RuleEditing;
 }
 
+/** One part of the draft: whoever shows it is drawn anew only when it changes, and not at each key typed elsewhere. */
+function usePart<Part>({ draft }: RuleEditing, partOf: (draft: RuleDraft) => Part): Part {
+  return useComputed(() => partOf(draft.value)).value;
+}
+
 function Cause({ editing }: HalfProps) {
-  const { name, description, trigger } = editing.draft.value;
+  return (
+    <>
+      <Texts editing={editing} />
+      <Trigger editing={editing} />
+      <RulePicture editing={editing} />
+    </>
+  );
+}
+
+function Texts({ editing }: HalfProps) {
+  const name = usePart(editing, (draft) => draft.name);
+  const description = usePart(editing, (draft) => draft.description);
   return (
     <>
       <div class="draft-name">
         <TextField
           multiline
           maxLines={2}
+          startsFocused={editing.draft.peek().rule === null}
           label="アクション名"
           placeholder="例: Roseプレゼント"
           value={name}
@@ -79,32 +109,38 @@ function Cause({ editing }: HalfProps) {
         value={description}
         onChange={(text) => editing.change({ description: text })}
       />
-      <TriggerForm
-        draft={trigger}
-        isRefused={editing.isRefused.value}
-        onChange={(fields) => editing.change({ trigger: { ...editing.draft.value.trigger, ...fields } })}
-      />
-      <RulePicture editing={editing} />
     </>
   );
 }
 
+function Trigger({ editing }: HalfProps) {
+  return (
+    <TriggerForm
+      draft={usePart(editing, (draft) => draft.trigger)}
+      isRefused={editing.isRefused.value}
+      onChange={(fields) => editing.change({ trigger: { ...editing.draft.value.trigger, ...fields } })}
+    />
+  );
+}
+
 function Effect({ editing }: HalfProps) {
-  const { steps, trigger } = editing.draft.value;
-  const { type: triggerType, data: triggerData } = readTrigger(trigger) ?? trigger.stored;
+  const steps = usePart(editing, (draft) => draft.steps);
   const [newKey, setNewKey] = useState<number | null>(null);
-  const changeSteps = (change: (rows: readonly StepRow[]) => readonly StepRow[]) =>
-    editing.change({ steps: change(editing.draft.value.steps) });
   return (
     <>
       <h3 class="draft-steps">
         やること<small>（上から順に動きます）</small>
       </h3>
-      <StepList rows={steps} newKey={newKey} giftName={giftOf({ triggerType, triggerData })} onChange={changeSteps} />
+      <StepList
+        rows={steps}
+        newKey={newKey}
+        giftName={usePart(editing, ({ trigger }) => giftNameIn(trigger))}
+        onChange={editing.changeSteps}
+      />
       <AddSteps
         onAdd={(step) => {
           const row = rowOf(step);
-          changeSteps((rows) => [...rows, row]);
+          editing.changeSteps((rows) => [...rows, row]);
           setNewKey(row.key);
         }}
       />
@@ -112,6 +148,12 @@ function Effect({ editing }: HalfProps) {
       {mixHasMinecraftCommand(stepsIn(steps)) && <InGame editing={editing} />}
     </>
   );
+}
+
+/** Empty when it is not one gift that sets off the rule. */
+function giftNameIn(draft: TriggerDraft): string {
+  const { type, data } = readTrigger(draft) ?? draft.stored;
+  return giftOf({ triggerType: type, triggerData: data });
 }
 
 /** Longer than any live. */

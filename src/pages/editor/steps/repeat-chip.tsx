@@ -47,7 +47,9 @@ function FirstThatFits({ texts }: { texts: readonly string[] }) {
     <span ref={box} class="step-chip-text">
       {texts.map((text, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the finer text stands first, whatever it says.
-        <span key={index}>{text}</span>
+        <span key={index} dir="ltr">
+          {text}
+        </span>
       ))}
     </span>
   );

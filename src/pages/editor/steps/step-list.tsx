@@ -1,6 +1,5 @@
-import type { ComponentChildren } from 'preact';
-import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import type { Step } from '../../../rules/records.ts';
+import { type Signal, useComputed, useSignal } from '@preact/signals';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { DragList, IconButton } from '../ui/index.ts';
 import { RepeatChip, RepeatFields } from './repeat-chip.tsx';
 import { kindOf } from './step-kinds.ts';
@@ -8,7 +7,7 @@ import { changeRow, copyRow, removeRow, type StepRow } from './step-rows.ts';
 
 interface StepListProps {
   rows: readonly StepRow[];
-  /** Gets the rows as they are by then. */
+  /** Gets the rows as they are by then. Always the same function, or each key that is typed would draw all rows. */
   onChange(change: (rows: readonly StepRow[]) => readonly StepRow[]): unknown;
   /** The one gift that sets off the rule; empty when it is something else. */
   giftName: string;
@@ -19,74 +18,80 @@ interface StepListProps {
 /** What a rule does, from top to bottom. */
 export function StepList({ rows, onChange, giftName, newKey }: StepListProps) {
   /** By their places: a row that takes another's has its panel open too. */
-  const [open, setOpen] = useState<readonly number[]>([]);
+  const open = useSignal<readonly number[]>([]);
   if (rows.length === 0) return <p class="step-none">ステップがありません。下のボタンで追加してください。</p>;
   return (
     <div class="steps">
       <DragList items={rows} keyOf={({ key }) => key} onMove={(moved) => onChange(() => moved)}>
-        {({ key, step }, order, place) => (
-          <StepLine
-            step={step}
-            order={order}
-            warning={kindOf(step).warning?.(step, giftName)}
-            isNew={key === newKey}
-            isOpen={open.includes(place)}
-            onToggle={() => setOpen(open.includes(place) ? open.filter((one) => one !== place) : [...open, place])}
-            onChange={(changed) => onChange((all) => changeRow(all, key, changed))}
-            onCopy={() => onChange((all) => copyRow(all, key))}
-            onRemove={() => onChange((all) => removeRow(all, key))}
-          />
+        {(row, order, place) => (
+          <div class="step">
+            {order}
+            <StepBody
+              row={row}
+              place={place}
+              open={open}
+              isNew={row.key === newKey}
+              giftName={giftName}
+              onChange={onChange}
+            />
+          </div>
         )}
       </DragList>
     </div>
   );
 }
 
-interface StepLineProps {
-  step: Step;
-  order: ComponentChildren;
-  warning: string | null | undefined;
+interface StepBodyProps extends Pick<StepListProps, 'giftName' | 'onChange'> {
+  row: StepRow;
+  place: number;
+  open: Signal<readonly number[]>;
   isNew: boolean;
-  isOpen: boolean;
-  onToggle(): void;
-  onChange(step: Step): unknown;
-  onCopy(): unknown;
-  onRemove(): unknown;
 }
 
-function StepLine({ step, order, warning, isNew, isOpen, onToggle, onChange, onCopy, onRemove }: StepLineProps) {
-  const { name, Fields, repeats, Panel } = kindOf(step);
-  const line = useRef<HTMLDivElement>(null);
+function StepBody({ row: { key, step }, place, open, isNew, giftName, onChange }: StepBodyProps) {
+  const { name, Fields, repeats, Panel, warning } = kindOf(step);
+  const isOpen = useComputed(() => open.value.includes(place)).value;
+  const warned = warning?.(step, giftName);
+  const change = (changed: typeof step) => onChange((rows) => changeRow(rows, key, changed));
+
+  const body = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     if (!isNew) return;
-    line.current?.querySelector<HTMLElement>('input, select')?.focus({ preventScroll: true });
-    line.current?.scrollIntoView({ block: 'nearest' });
+    body.current?.querySelector<HTMLElement>('input, select')?.focus({ preventScroll: true });
+    body.current?.scrollIntoView({ block: 'nearest' });
   }, [isNew]);
+
   return (
-    <div ref={line} class="step">
-      {order}
-      <div class="step-body">
-        <span class="step-name">{name(step)}</span>
-        <div class="step-line">
-          <div class="step-fields">
-            {Fields ? (
-              <Fields step={step} onChange={onChange} />
-            ) : (
-              <span class="step-word">ここではまだ変えられません。保存しても、そのまま残ります。</span>
-            )}
-          </div>
-          {repeats && <RepeatChip repeats={repeats} step={step} isOpen={isOpen} onPress={onToggle} />}
-          <IconButton icon="copy" label="コピー" onPress={onCopy} />
-          <IconButton icon="trash" label="削除" danger onPress={onRemove} />
+    <div ref={body} class="step-body">
+      <span class="step-name">{name(step)}</span>
+      <div class="step-line">
+        <div class="step-fields">
+          {Fields ? (
+            <Fields step={step} onChange={change} />
+          ) : (
+            <span class="step-word">ここではまだ変えられません。保存しても、そのまま残ります。</span>
+          )}
         </div>
-        {repeats && isOpen && (
-          <div class="step-panel">
-            <RepeatFields repeats={repeats} step={step} onChange={onChange} />
-            {Panel && <Panel step={step} onChange={onChange} />}
-          </div>
+        {repeats && (
+          <RepeatChip
+            repeats={repeats}
+            step={step}
+            isOpen={isOpen}
+            onPress={() => {
+              open.value = isOpen ? open.value.filter((one) => one !== place) : [...open.value, place];
+            }}
+          />
         )}
-        {warning && <p class="step-warning">{warning}</p>}
+        <IconButton icon="copy" label="コピー" onPress={() => onChange((rows) => copyRow(rows, key))} />
+        <IconButton icon="trash" label="削除" danger onPress={() => onChange((rows) => removeRow(rows, key))} />
       </div>
+      {repeats && isOpen && (
+        <div class="step-panel">
+          <RepeatFields repeats={repeats} step={step} onChange={change} />
+          {Panel && <Panel step={step} onChange={change} />}
+        </div>
+      )}
+      {warned && <p class="step-warning">{warned}</p>}
     </div>
   );
 }

@@ -47,7 +47,9 @@ export function TextField(props: TextFieldProps) {
   const shown = typed && (typed.committedAt ?? value) === value ? typed.text : value;
 
   useLayoutEffect(() => {
-    if (startsFocused) field.current?.focus();
+    if (!startsFocused) return;
+    field.current?.focus();
+    field.current?.select();
   }, [startsFocused]);
 
   // The browser also reports a lost focus when the field is taken out of the page.
@@ -78,10 +80,7 @@ export function TextField(props: TextFieldProps) {
       spellcheck={false}
       // For a window that opens with it.
       autofocus={startsFocused}
-      onFocus={({ currentTarget }) => {
-        setTyped({ text: currentTarget.value });
-        if (startsFocused) currentTarget.select();
-      }}
+      onFocus={({ currentTarget }) => setTyped({ text: currentTarget.value })}
       onBeforeInput={(event) => {
         // A further line would push out the last one.
         if (
