@@ -26,6 +26,7 @@ import {
   Mark,
   Menu,
   Panel,
+  PickField,
   Progress,
   pcToast,
   Questions,
@@ -336,15 +337,15 @@ function Lists() {
           </div>
         )}
       </DragList>
-      <Menu
-        look="field"
-        button={theme}
-        items={['スタンダード', 'ネオン', 'お正月', '冬'].map((name) => ({
+      <PickField
+        label="テーマ"
+        value={theme}
+        options={['スタンダード', 'ネオン', 'お正月', '冬'].map((name) => ({
+          value: name,
           label: name,
-          chosen: name === theme,
           note: name === 'お正月' && <Badge kind="quiet">期間限定 ～1/15</Badge>,
-          onPress: () => set('theme')(name),
         }))}
+        onChange={set('theme')}
       />
       <FrameBox title="ギフト一覧" src={`/frame?${slot}`} width={1920} height={258} news={themeNews.value} />
     </Group>

@@ -8,7 +8,7 @@ type Undoable = Pick<SavedRecord<object>, 'undo' | 'redo'>;
 type InView = () => Undoable | null;
 
 const TYPED =
-  'textarea, [contenteditable], input:not([type]), input:is([type=text], [type=number], [type=search], [type=url], [type=email], [type=password], [type=tel])';
+  'textarea, [contenteditable], input:not([type], [data-entered]), input:is([type=text], [type=number], [type=search], [type=url], [type=email], [type=password], [type=tel])';
 
 const registered: InView[] = [];
 

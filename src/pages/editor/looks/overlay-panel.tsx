@@ -32,11 +32,15 @@ interface OverlayProps {
   onSettings(): unknown;
 }
 
-function SettingsButton({ onPress }: { onPress(): unknown }) {
+/** `query`: which overlay it is to the streaming software. */
+function Buttons({ query, onSettings }: OverlayProps & { query?: string }) {
   return (
-    <Button kind="quiet" icon="gear" onPress={onPress}>
-      設定
-    </Button>
+    <div class="overlay-buttons">
+      <StreamAddress folded {...(query && { query })} />
+      <Button kind="quiet" icon="gear" onPress={onSettings}>
+        設定
+      </Button>
+    </div>
   );
 }
 
@@ -62,8 +66,7 @@ function GiftList({ onSettings }: OverlayProps) {
         <h3>ギフト一覧</h3>
         <span class="overlay-size">{`${width}×${height}`}</span>
         <span class="overlay-size">{page}</span>
-        <StreamAddress folded />
-        <SettingsButton onPress={onSettings} />
+        <Buttons onSettings={onSettings} />
       </header>
       <FrameBox
         title="ギフト一覧"
@@ -84,8 +87,7 @@ function SmartBar({ onSettings }: OverlayProps) {
       <header class="overlay-head">
         <h3>スマートバー</h3>
         <span class="overlay-size">{`${WIDTH}×${height}`}</span>
-        <StreamAddress folded query="?view=smart-bar" />
-        <SettingsButton onPress={onSettings} />
+        <Buttons query="?view=smart-bar" onSettings={onSettings} />
       </header>
       <FrameBox
         title="スマートバー"

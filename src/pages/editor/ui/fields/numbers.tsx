@@ -65,6 +65,8 @@ export function NumberField(props: NumberFieldProps) {
           inputMode="decimal"
           autocomplete="off"
           disabled={disabled}
+          // Enter has ended the typing: Ctrl+Z means the page again.
+          data-entered={typed === null || undefined}
           value={typed ?? `${value}${unit}`}
           onFocus={(event) => {
             setTyped(String(value));
