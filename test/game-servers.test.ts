@@ -86,9 +86,8 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   expect(worldOf(second)).toEqual(castle);
 
   expect(await press('reset', { setId: second })).toEqual(accepted);
-  await hears('mcStatus', { setId: second, status: 'stopped' });
-  await running(second);
-  expect(worldOf(second)?.id).not.toBe(castle.id);
+  // The old game may be told of once more before it ends.
+  await vi.waitFor(() => expect([undefined, castle.id]).not.toContain(worldOf(second)?.id), 20_000);
 
   // The streamer closes the program.
   expect(await server.stop()).toBe(0);

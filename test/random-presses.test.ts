@@ -12,7 +12,7 @@ import { practiceJava } from '../practice/minecraft/java.ts';
 import { makeWorld, readWorld } from '../practice/minecraft/world.ts';
 import { environmentFor } from '../practice/preload.ts';
 import { ownAddress } from '../practice/rcon.ts';
-import type { McServerInfo } from '../src/server/minecraft/servers/manager.ts';
+import type { McServerInfo } from '../src/rules/game-server.ts';
 import { cleanUp, startTestServer, type TestServer, testFolder } from './server.ts';
 import { type OwnPage, signIn } from './sign-in.ts';
 

@@ -58,6 +58,11 @@ export const hands = (page: Page) => {
     onCard: (name: string, button: string) => press(card(name), button),
     openSet: (name: string) => card(name).locator('img, svg').first().click(),
     goBack: () => press(page, 'セット一覧'),
+    /** Presses a button of one of the things beside the open set. */
+    onPanel: (title: string, button: string) =>
+      press(page.locator('section', { has: page.getByRole('heading', { name: title }) }), button),
+    /** Opens one of the folded settings beside the open set, or folds it up. */
+    fold: (name: string) => page.locator('summary').filter({ hasText: name }).click(),
     /** The title of what is shown: a set's name, or the list's. */
     title: () => page.getByRole('heading', { level: 1 }).textContent({ timeout: 10_000 }),
     setNames: () => page.getByRole('article').getByRole('heading').allTextContents(),

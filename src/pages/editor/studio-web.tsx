@@ -11,6 +11,7 @@ import { startUndoKeys } from './frame/undo-keys.ts';
 import { GiftWindow } from './gifts/index.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { startLooks } from './looks/index.ts';
+import { PortTaken, startMinecraft } from './minecraft/index.ts';
 import { startOverlayCards } from './overlay-cards/index.ts';
 import { startRules } from './rule-list/index.ts';
 import { RuleWindow } from './rule-window/index.ts';
@@ -26,6 +27,7 @@ const steps = {
   startOverlayCards,
   startRules,
   startAccount,
+  startMinecraft,
   startLive,
   showLastPlace,
   keepScrollPlaces,
@@ -61,6 +63,7 @@ function showPage() {
       <RuleWindow />
       <GiftWindow />
       <ShareCodeWindows />
+      <PortTaken />
     </Frame>,
     document.body,
   );

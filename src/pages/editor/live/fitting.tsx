@@ -1,9 +1,9 @@
 import { computed, effect } from '@preact/signals';
 import { topTab } from '../frame/tabs.ts';
 import { tally } from '../frame/tally.ts';
-import { ask } from '../saving/request.ts';
+import { switchGame } from '../minecraft/index.ts';
 import { currentSetId, isSetShown, openSet, setInUse, setMarks, sets } from '../sets/index.ts';
-import { appAlert, Band, pcToast } from '../ui/index.ts';
+import { Band } from '../ui/index.ts';
 import { live } from './live.ts';
 import { nameInUse, stateBand } from './state-band.ts';
 
@@ -48,11 +48,7 @@ export function StateBand() {
 async function fixGameMismatch() {
   const { status } = live.value;
   const setId = status?.state === 'connected' && status.gameMismatch?.actionSetId;
-  if (!setId) return;
-  const answer = await ask('POST', '/api/mc-server/start', { body: { setId, force: true } });
-  if (answer.ok) pcToast('切り替えています（起動の進み具合はログ欄に出ます）');
-  else if (!answer.status) await appAlert('切り替えできませんでした（通信エラー）');
-  else await appAlert(`切り替えできませんでした: ${answer.message || answer.data.error || '不明'}`);
+  if (setId) await switchGame(setId);
 }
 
 async function openUsingSet() {

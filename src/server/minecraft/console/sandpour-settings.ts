@@ -1,4 +1,5 @@
 /** What can be set in the plugin, in its commands and in its words. */
+import type { SandpourSettings } from '../../../rules/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
 
 /** The plugin's light variant and the plugin. A world has one of them at most, and the other's commands do no harm. */
@@ -7,15 +8,6 @@ const QUESTIONS = ['rapid', 'reach', 'placemode'];
 const PLACE_MODES = ['normal', 'fall', 'snap', 'fill'];
 
 export type SettingValue = boolean | string | number;
-
-/** Null: the plugin doesn't say. */
-export interface SandpourSettings {
-  rapid: boolean | null;
-  reach: boolean | null;
-  placemode: string | null;
-  /** Blocks a tick, or "max" for a whole column at once. */
-  rapidspeed: number | 'max' | null;
-}
 
 interface Setting {
   /** The value that a page has sent or the database has kept; null when it is none. */

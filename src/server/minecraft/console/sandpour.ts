@@ -1,4 +1,5 @@
 import type { Express, Response } from 'express';
+import type { SandpourView } from '../../../rules/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { errorText } from '../../lib/guard.ts';
@@ -8,7 +9,6 @@ import {
   parseReplies,
   READ_COMMANDS,
   RESET_COMMANDS,
-  type SandpourSettings,
   SETTINGS,
   type SettingValue,
   summaryOf,
@@ -30,11 +30,6 @@ export interface Sandpour {
   reserveFrameReset(setId: number): boolean;
 }
 
-/** A stopped server has what it last said, and the changes that wait for it. */
-export type SandpourView =
-  | { running: boolean; available: false }
-  | ({ running: true; available: true; prefix: string } & SandpourSettings)
-  | { running: false; available: true; cache: Stored; reservation: Stored };
 type Stored = Readonly<Record<string, unknown>>;
 
 const ATTEMPTS = 5;

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isLocked, rename, replaceFile } from '../../../common/write-file.ts';
+import type { ListedPlugin } from '../../../rules/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
 import { readJson } from '../../lib/read-json.ts';
@@ -23,15 +24,6 @@ interface Manifest {
 interface OwnPlugin extends PluginInfo {
   /** In ms. */
   addedAt: number;
-}
-
-/** An own plugin as the streamer's page lists it. */
-export interface ListedPlugin extends PluginInfo {
-  file: string;
-  /** The server that runs started before it came, and takes it at the next start. */
-  isNew: boolean;
-  /** The server has started without it. */
-  bad: boolean;
 }
 
 /** What one run of a server has told of its plugins. It stays until the next start. */

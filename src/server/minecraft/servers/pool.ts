@@ -1,10 +1,10 @@
 import { EventEmitter } from 'node:events';
+import type { McServerInfo } from '../../../rules/game-server.ts';
 import type { Services } from '../../services.ts';
 import { holdSaving } from './hold-saving.ts';
 import { createLeftovers } from './leftovers.ts';
 import {
   createManager,
-  type McServerInfo,
   type McServerManager,
   type PooledServer,
   type ServerEvents,

@@ -3,19 +3,9 @@
  * account name, and of a command line nothing but the jar, for other programs get their passwords there.
  */
 import { win32 } from 'node:path';
+import type { PortHolder } from '../../../rules/game-server.ts';
 import { cutText, literally } from '../../../rules/text.ts';
 import type { ProcessFingerprint } from './system.ts';
-
-/** The program that keeps the game's port from a server. The streamer sees it, without the account's name in a path. */
-export interface PortHolder {
-  port: number;
-  /** It is a server that this program started and lost. */
-  plumivo: boolean;
-  /** The program's name, empty when none can be told. */
-  app: string;
-  exeName: string;
-  where: string;
-}
 
 /** The user that the program runs for. */
 export interface User {

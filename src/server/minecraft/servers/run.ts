@@ -1,10 +1,10 @@
+import type { PortHolder } from '../../../rules/game-server.ts';
 import type { ServerSpec } from '../../../rules/server-spec.ts';
 import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import { enabledNameFromLine } from '../folder/own-plugins.ts';
 import { type GameProcess, launchGame } from './game-process.ts';
 import { _readServerPort, type Leftovers } from './leftovers.ts';
-import type { PortHolder } from './port-holder.ts';
 import { ensureWorld } from './server-files.ts';
 import type { ProcessSystem } from './system.ts';
 

@@ -38,7 +38,8 @@ export function Panel({ title, lamp, action, children }: PanelProps) {
 
 interface FoldProps {
   title: string;
-  count?: number | undefined;
+  /** How many things are inside, or a sign for them. */
+  count?: ComponentChildren;
   startsOpen?: boolean;
   onToggle?(isOpen: boolean): unknown;
   children: ComponentChildren;

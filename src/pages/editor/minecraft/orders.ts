@@ -1,0 +1,33 @@
+import { ask, type Failure } from '../saving/request.ts';
+import { appAlert, appConfirm, pcToast } from '../ui/index.ts';
+
+/**
+ * Answers whether the program has accepted the order; a refusal has been told by then, with `refusal` before its reason.
+ * How it goes comes as news.
+ */
+export async function order(deed: 'start' | 'stop' | 'reset', setId: number, refusal: string): Promise<boolean> {
+  const send = (force: boolean) => ask('POST', `/api/mc-server/${deed}`, { body: { setId, force } });
+  let answer = await send(false);
+  // Viewers are watching the world that would make way.
+  if (answer.data.error === 'live-set-mismatch') {
+    const isSure = await appConfirm(`${answer.message}\n\n続けますか？`, { okLabel: '続ける', danger: true });
+    if (!isSure) return false;
+    answer = await send(true);
+  }
+  if (!answer.ok) await appAlert(`${refusal}: ${reasonOf(answer)}`);
+  return answer.ok;
+}
+
+/** Ends the game that runs and starts this set's, also during a live. */
+export async function switchGame(setId: number): Promise<void> {
+  const answer = await ask('POST', '/api/mc-server/start', { body: { setId, force: true } });
+  if (answer.ok) pcToast('切り替えています（起動の進み具合はログ欄に出ます）');
+  else if (!answer.status) await appAlert('切り替えできませんでした（通信エラー）');
+  else await appAlert(`切り替えできませんでした: ${reasonOf(answer)}`);
+}
+
+/** These routes say why in their `error`, unless there is more to say. */
+export function reasonOf({ status, data, message }: Failure): string {
+  const error = typeof data.error === 'string' ? data.error : '';
+  return message || error || (status ? '不明なエラー' : '通信エラー');
+}
