@@ -18,6 +18,7 @@ import { RuleWindow } from './rule-window/index.ts';
 import { ask } from './saving/request.ts';
 import { leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, ShareCodeWindows, startSets } from './sets/index.ts';
+import { SpeechControl, startSpeech } from './speech/index.ts';
 import { LinkButton } from './ui/index.ts';
 
 /** In this order. One that fails costs what it brings, and not the page. */
@@ -29,6 +30,7 @@ const steps = {
   startAccount,
   startMinecraft,
   startLive,
+  startSpeech,
   showLastPlace,
   keepScrollPlaces,
   runForPhone,
@@ -56,6 +58,7 @@ function showPage() {
   render(
     <Frame news={<BandOnTop />}>
       <ConnectControl />
+      <SpeechControl />
       <LiveMonitor />
       <LinkButton href="/control">操作ページ</LinkButton>
       <AccountButton />

@@ -17,6 +17,7 @@ import { stateRoutes } from './tables/page-state.ts';
 import { rankingRoutes } from './tables/rankings.ts';
 import { ruleRoutes } from './tables/rules.ts';
 import { setRoutes } from './tables/sets.ts';
+import { speechRoutes } from './tables/speech.ts';
 import { viewerRoutes } from './tables/viewers.ts';
 
 export interface Editor {
@@ -75,6 +76,7 @@ export function mountEditor(
     ...lookRoutes(services, slots),
     ...rankingRoutes(services),
     ...viewerRoutes,
+    ...speechRoutes,
   });
   return { writesDone: () => Promise.race([writes.done(), sleep(WRITES_LIMIT_MS)]) };
 }
