@@ -2,20 +2,21 @@ import type { Express } from 'express';
 import type { SendGame } from '../../src/rules/editor-records.ts';
 import type { Step } from '../../src/rules/records.ts';
 
-/** Games that rules can send to: one on the streamer's computer, one in the browser. */
+/** Games that rules can send to: on the streamer's computer, in the browser, and from the creators' store. */
 export const GAMES: SendGame[] = [
   {
     id: 'quakefold',
     name: 'Quakefold',
     mod: true,
     art: '/covers/Quakefold',
+    tagline: 'ギフトで大地が揺れる',
     pickLabel: '起こすこと',
     amountMax: 50,
     timeMax: 120,
     downloadUrl: 'https://practice.example/quakefold.zip',
     picks: [
-      { id: 'tremor', label: '地震', group: '災害', time: 10 },
-      { id: 'lava', label: '噴火', group: '災害', time: 20 },
+      { id: 'tremor', label: '地震', group: '災害', time: 10, icon: '/covers/tremor' },
+      { id: 'lava', label: '噴火', group: '災害', time: 20, icon: '/covers/lava' },
       { id: 'repair', label: '修理' },
     ],
     renamed: { quake: 'tremor' },
@@ -39,12 +40,30 @@ export const GAMES: SendGame[] = [
       { id: 'storm', label: '嵐' },
     ],
   },
+  {
+    id: 'talvessa',
+    name: 'Talvessa',
+    store: true,
+    web: true,
+    cover: '/covers/Talvessa',
+    amountMax: 10,
+    picks: [
+      { id: 'cat', label: '猫が来る' },
+      { id: 'nap', label: '昼寝する' },
+    ],
+  },
 ];
 
 export function mountGames(app: Express): void {
   app.get('/api/web/send-games', (request, response) => {
     const address = `http://${request.get('host')}`;
-    response.json(GAMES.map((game) => (game.art ? { ...game, art: address + game.art } : game)));
+    response.json(
+      GAMES.map(({ art, cover, ...game }) => ({
+        ...game,
+        ...(art && { art: address + art }),
+        ...(cover && { cover: address + cover }),
+      })),
+    );
   });
 }
 

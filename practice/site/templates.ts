@@ -16,6 +16,7 @@ const CATEGORIES = [
   { id: 2, parent_id: 1, name: 'サバイバル', catch_text: 'ギフトが、味方にも敵にもなる' },
   { id: 3, parent_id: 1, name: 'アスレチック', catch_text: '落ちたら最初から' },
   { id: 4, parent_id: null, name: '雑談', catch_text: 'ゲームなしで、今日から' },
+  { id: 5, parent_id: 1, name: '建築' },
 ];
 
 interface Template {
@@ -77,7 +78,7 @@ export const TEMPLATES: Template[] = [
   },
   {
     id: 5,
-    category: 2,
+    category: 5,
     name: '準備中の企画',
     description: 'まだ公開していません。',
     created_at: '2026-01-02 10:00:00',

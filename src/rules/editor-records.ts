@@ -147,6 +147,52 @@ export type PickerGift = Readonly<{
   retired?: boolean;
 }>;
 
+/** A game that ready-made sets are for, or one of the ways to play it. */
+export type GameCategory = Readonly<{
+  id: number;
+  /** The game, where this is a way to play it. */
+  parent_id?: number | null;
+  name: string;
+  /** Wide and square pictures. */
+  poster_url?: string | null;
+  icon_url?: string | null;
+  catch_text?: string | null;
+  /** What the streamer must have for it, one thing a line. */
+  needs_text?: string | null;
+}>;
+
+/** A ready-made set of the member site. */
+export type SetTemplate = Readonly<{
+  id: number;
+  name: string;
+  category?: Readonly<{ id: number }> | null;
+  description?: string | null;
+  thumbnail_url?: string | null;
+  poster_url?: string | null;
+  /** An introduction. Any address may stand here. */
+  youtube_url?: string | null;
+  has_world?: boolean;
+  has_plugins?: boolean;
+  /** Date and time. */
+  created_at?: string | null;
+  /** Not published yet: only those who run the site get it. */
+  preview?: boolean;
+}>;
+
+/** One of the things that viewers can set off in a game. */
+export type GamePreviewItem = Readonly<{
+  /** A trigger's kind; a gift unless it says something else. */
+  type?: string;
+  giftName?: string | null;
+  giftId?: number | string | null;
+  /** So many likes. */
+  every?: number;
+  /** What happens. */
+  name?: string;
+  /** Its picture. */
+  fx?: string | null;
+}>;
+
 /** A game that steps can send to, as the member site describes it. */
 export type SendGame = Readonly<{
   id: string;
@@ -159,8 +205,16 @@ export type SendGame = Readonly<{
   store?: boolean;
   /** Where the program gets it. */
   downloadUrl?: string;
+  /** It runs in the browser, as a source of the streaming software. */
+  web?: boolean;
+  /** Only those who run the site get it. */
+  ownerOnly?: boolean;
+  /** What it is, in one line. */
+  tagline?: string;
   /** A wide picture. */
   art?: string;
+  /** The same for a game from the store. */
+  cover?: string;
   /** What it can do. */
   picks?: readonly SendGamePick[];
   /** What its picks are called together. */
@@ -176,6 +230,8 @@ export type SendGame = Readonly<{
 export type SendGamePick = Readonly<{
   id: string;
   label: string;
+  /** A picture. */
+  icon?: string;
   group?: string;
   /** How long it lasts in seconds, for one that takes a time. */
   time?: number;

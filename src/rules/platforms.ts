@@ -4,6 +4,7 @@ import { isKeyOf } from './values.ts';
 const LABELS = { tiktok: 'TikTok', youtube: 'YouTube', kick: 'Kick', twitch: 'Twitch' };
 
 export type Platform = keyof typeof LABELS;
+export const PLATFORMS = Object.keys(LABELS) as Platform[];
 
 /** Whatever names no other platform means TikTok. */
 export function platformOf(value: unknown): Platform {

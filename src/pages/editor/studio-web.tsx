@@ -8,6 +8,7 @@ import { onServerEvent, sendCommand } from './frame/server-events.ts';
 import { startStreamAddress } from './frame/stream-address.tsx';
 import { lastTopTab, setTopTab, topTab } from './frame/tabs.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
+import { GameWindows, startGames } from './games/index.ts';
 import { GiftWindow } from './gifts/index.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { startLooks } from './looks/index.ts';
@@ -24,6 +25,7 @@ import { LinkButton } from './ui/index.ts';
 /** In this order. One that fails costs what it brings, and not the page. */
 const steps = {
   startSets,
+  startGames,
   startLooks,
   startOverlayCards,
   startRules,
@@ -66,6 +68,7 @@ function showPage() {
       <RuleWindow />
       <GiftWindow />
       <ShareCodeWindows />
+      <GameWindows />
       <PortTaken />
     </Frame>,
     document.body,

@@ -1,4 +1,4 @@
-import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
+import { PLATFORM_LABEL, PLATFORMS, type Platform } from '../../../rules/platforms.ts';
 import { boot } from '../boot.ts';
 import type { IconName } from '../ui/index.ts';
 
@@ -24,4 +24,4 @@ const IS_OFFERED: Readonly<Record<Platform, boolean>> = {
 };
 
 /** Those that the account may use. */
-export const offeredSites = (Object.keys(SITES) as Platform[]).filter((site) => IS_OFFERED[site]);
+export const offeredSites = PLATFORMS.filter((site) => IS_OFFERED[site]);

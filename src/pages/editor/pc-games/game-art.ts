@@ -8,5 +8,10 @@ export function gameTileIcon(id: string): string | null {
 }
 
 export function gameArt(name: string): string {
-  return `${boot.STUDIO_SITE_ORIGIN}/send-games-art/${name}.webp`;
+  return siteAddress(`/send-games-art/${name}.webp`);
+}
+
+/** A picture's address as the member site gives it. What the program passes on itself stays. */
+export function siteAddress(address: string): string {
+  return /^\/(?!api\/web\/|\/)/.test(address) ? boot.STUDIO_SITE_ORIGIN + address : address;
 }

@@ -1,3 +1,3 @@
 /** The games that rules can send to. */
-export { gameArt, gameTileIcon } from './game-art.ts';
+export { gameArt, gameTileIcon, siteAddress } from './game-art.ts';
 export { currentPick, loadSendGames, retrySendGames, sendGameById, sendGames, sendGamesState } from './send-games.ts';

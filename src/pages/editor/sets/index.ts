@@ -15,10 +15,15 @@ export {
   isSetShown,
   openSet,
   reopenSet,
+  showMadeSet,
+  showSet,
 } from './open-set.ts';
 export { registerPanel, type SetPanel } from './panels.tsx';
+export { registerGamePictures } from './set-facts.ts';
+export { SetInfo } from './set-info.tsx';
 export { loadSets, sets } from './set-list.ts';
 export { type SetMarks, setInUse, setMarks } from './set-marks.ts';
+export { gpRecent } from './set-times.ts';
 export { ShareCodeWindows } from './share-code-windows.tsx';
 
 export function startSets(): void {

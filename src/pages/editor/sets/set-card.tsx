@@ -3,7 +3,7 @@ import type { WebSet } from '../../../rules/editor-records.ts';
 import { TriggerPicture } from '../gifts/index.ts';
 import { Icon, IconButton, Mark, Picture, TextField, timeText } from '../ui/index.ts';
 import { awaitSecondPress, RENAME_MS } from './second-press.ts';
-import { gameLine, templateLine } from './set-facts.ts';
+import { gameLine, setIconUrl, setThumbUrl, templateLine } from './set-facts.ts';
 
 interface SetCardProps {
   set: WebSet;
@@ -40,7 +40,7 @@ export function SetCard(props: SetCardProps) {
       }}
     >
       <div class="set-picture">
-        <SetPicture {...set} />
+        <SetPicture set={set} />
         {isOpening && <span class="ring" />}
       </div>
       <div class="set-text">
@@ -140,10 +140,10 @@ function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename }:
 }
 
 /** A wide picture of the game, else a square one, else a star. */
-function SetPicture({ thumbUrl, categoryIconUrl }: WebSet) {
+function SetPicture({ set }: { set: WebSet }) {
   return (
-    <Picture address={thumbUrl} look="set-wide">
-      <Picture address={categoryIconUrl} look="set-square">
+    <Picture address={setThumbUrl(set)} look="set-wide">
+      <Picture address={setIconUrl(set)} look="set-square">
         <Icon name="star" />
       </Picture>
     </Picture>

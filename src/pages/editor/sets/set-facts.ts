@@ -1,6 +1,7 @@
+import { signal } from '@preact/signals';
 import type { WebSet } from '../../../rules/editor-records.ts';
 
-/** The lines of a set's card. */
+/** What a set's card shows besides its rules. */
 
 /** The lists know a game by different names. */
 export function gameLine({ gameName, categoryName }: WebSet): string {
@@ -10,4 +11,27 @@ export function gameLine({ gameName, categoryName }: WebSet): string {
 
 export function templateLine({ templateName, categoryName }: WebSet): string {
   return templateName || (categoryName ? '' : 'カスタム');
+}
+
+/** Addresses. */
+export interface GamePictures {
+  cover: string | null;
+  icon: string | null;
+}
+
+const picturesOf = signal<(set: WebSet) => GamePictures | undefined>(() => undefined);
+
+/** For sets that bring no picture themselves: who knows the games says how the set's own looks. */
+export function registerGamePictures(find: (set: WebSet) => GamePictures | undefined): void {
+  picturesOf.value = find;
+}
+
+/** A wide picture. */
+export function setThumbUrl(set: WebSet): string | null {
+  return set.thumbUrl || picturesOf.value(set)?.cover || null;
+}
+
+/** A square one, for a set without a wide one. */
+export function setIconUrl(set: WebSet): string | null {
+  return set.categoryIconUrl || picturesOf.value(set)?.icon || null;
 }

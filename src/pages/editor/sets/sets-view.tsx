@@ -1,12 +1,14 @@
 import { signal } from '@preact/signals';
 import { useState } from 'preact/hooks';
 import type { WebSet } from '../../../rules/editor-records.ts';
-import { Button, Empty, Failed, Icon, Reading } from '../ui/index.ts';
+import { Button, Empty, Failed, Icon, Picture, Reading } from '../ui/index.ts';
 import { arrangeSets } from './arrange-sets.ts';
 import { newestAssets } from './asset-news.ts';
 import { AssetsLine } from './assets-line.tsx';
 import { openingSetId, openSet } from './open-set.ts';
+import { Panels } from './panels.tsx';
 import { SetCard } from './set-card.tsx';
+import { setThumbUrl } from './set-facts.ts';
 import { loadSets, sets, setsState } from './set-list.ts';
 import { setInUse, setMarks } from './set-marks.ts';
 import { createEmptySet, doCopySet, doDeleteSet, doToggleFavorite, saveCardRename } from './set-operations.ts';
@@ -33,6 +35,7 @@ export function SetsView() {
           <CreateButton />
         </div>
       </header>
+      <Panels place="above-cards" />
       {sets.value ? (
         <SetGrid all={sets.value} />
       ) : state.is === 'failed' ? (
@@ -40,6 +43,8 @@ export function SetsView() {
       ) : (
         <Reading />
       )}
+      {/* It never moves away under the hand. */}
+      {(sets.value || state.is === 'failed') && <Panels place="below-cards" />}
     </>
   );
 }
@@ -110,10 +115,10 @@ function SetGrid({ all }: { all: readonly WebSet[] }) {
             <>
               <span class="sets-more-pictures">
                 {hidden
-                  .filter(({ thumbUrl }) => thumbUrl)
+                  .filter(setThumbUrl)
                   .slice(0, 3)
-                  .map(({ id, thumbUrl }) => (
-                    <img key={id} src={thumbUrl} alt="" />
+                  .map((set) => (
+                    <Picture key={set.id} address={setThumbUrl(set)} />
                   ))}
               </span>
               ほかのセットも見る

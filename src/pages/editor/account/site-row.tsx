@@ -1,0 +1,35 @@
+import { PLATFORMS, type Platform } from '../../../rules/platforms.ts';
+import { Icon } from '../ui/index.ts';
+import { SITES } from './sites.ts';
+
+interface SiteRowProps {
+  usable: readonly Platform[];
+  /** Why the others can't be used, where there is more to say. */
+  whyNot?(site: Platform): string | null;
+}
+
+/** On which sites something works: all logos, dimmed where it doesn't. */
+export function SiteRow({ usable, whyNot }: SiteRowProps) {
+  return (
+    <span class="site-row">
+      {PLATFORMS.map((site) => {
+        const { name, logo } = SITES[site];
+        const isUsable = usable.includes(site);
+        const reason = (!isUsable && whyNot?.(site)) || '';
+        const label = reason.startsWith(name) ? reason : `${name} ${isUsable ? '✓' : '✕'}`;
+        return (
+          <span
+            key={site}
+            role="img"
+            class={isUsable ? undefined : 'site-unusable'}
+            title={reason || label}
+            aria-label={label}
+            tabIndex={reason ? 0 : undefined}
+          >
+            <Icon name={logo} />
+          </span>
+        );
+      })}
+    </span>
+  );
+}

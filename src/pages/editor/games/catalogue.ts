@@ -1,0 +1,74 @@
+import { computed, effect, untracked } from '@preact/signals';
+import type { GameCategory, SetTemplate } from '../../../rules/editor-records.ts';
+import { isSiteAway, siteAnswered } from '../frame/site-line.ts';
+import { retrySendGames, sendGames } from '../pc-games/index.ts';
+import { type Answer, ask } from '../saving/request.ts';
+import { createStore } from '../saving/store.ts';
+import { sets } from '../sets/index.ts';
+import { type GameCard, gpCards, type Popularity } from './cards.ts';
+import { gpMine } from './own-sets.ts';
+
+/** The games that sets can be made for, as the member site has them. */
+
+interface Catalogue {
+  categories: readonly GameCategory[];
+  templates: readonly SetTemplate[];
+}
+
+const catalogue = createStore<Catalogue>(readCatalogue);
+export const { state: gamesState } = catalogue;
+export const templates = computed(() => catalogue.value.value?.templates ?? []);
+/** Null until they are known. */
+export const games = computed(() => {
+  const { value } = catalogue.value;
+  return value && gpCards(value.categories, value.templates, sendGames.value ?? []);
+});
+
+export function gameByKey(key: string): GameCard | undefined {
+  return games.value?.find((card) => card.key === key);
+}
+
+export function ownSetsOf(card: GameCard) {
+  return gpMine(card, sets.value ?? [], templates.value);
+}
+
+export async function gpLoad(): Promise<void> {
+  void retrySendGames();
+  siteAnswered(await catalogue.read());
+}
+
+/** As soon as the site is back. */
+export function loadWhenSiteIsBack(): void {
+  effect(() => {
+    if (!isSiteAway.value && untracked(() => gamesState.value.is) === 'failed') void untracked(gpLoad);
+  });
+}
+
+async function readCatalogue(): Promise<Answer<Catalogue>> {
+  const [categories, templates] = await Promise.all([
+    ask<readonly GameCategory[]>('GET', '/api/web/categories?mode=game'),
+    ask<readonly SetTemplate[]>('GET', '/api/web/templates'),
+  ]);
+  if (!categories.ok) return categories;
+  if (!templates.ok) return templates;
+  // Or there would seem to be no games.
+  if (categories.data.length === 0 && templates.data.some(({ category }) => category)) {
+    return { ok: false, status: categories.status, data: {}, message: '' };
+  }
+  return { ...templates, data: { categories: categories.data, templates: templates.data } };
+}
+
+const popularityRead = createStore<Popularity>(async () => {
+  const answer = await ask<{ cat?: Popularity }>('GET', '/api/web/game-popularity');
+  return answer.ok ? { ...answer, data: answer.data.cat ?? {} } : answer;
+});
+export const { value: popularity, state: popularityState } = popularityRead;
+
+let reading: Promise<unknown> | null = null;
+
+/** Reads it once. `again`: also when that has failed. */
+export async function gpPopRead(again = false): Promise<void> {
+  const { is } = popularityState.peek();
+  if (is === 'unread' || (again && is === 'failed')) reading = popularityRead.read();
+  await reading;
+}

@@ -1,0 +1,47 @@
+import type { GamePreviewItem } from '../../../rules/editor-records.ts';
+import { sendGames } from '../pc-games/index.ts';
+import { ask } from '../saving/request.ts';
+import type { GameCard } from './cards.ts';
+
+/** What viewers can set off in a game, and with what. */
+export interface GiftPreview {
+  items: readonly GamePreviewItem[];
+  count: number;
+}
+
+/** Null when nobody can say. */
+export async function readGiftPreview({ tpls: [choice] }: GameCard): Promise<GiftPreview | null> {
+  if (!choice) return null;
+  if ('modGame' in choice) {
+    // Which gift is for what, the site says when it makes the set.
+    const picks = sendGames.peek()?.find(({ id }) => id === choice.modGame)?.picks;
+    return previewOf(picks?.map(({ label, icon = null }) => ({ name: label, fx: icon })));
+  }
+  const answer = await ask<{ items?: readonly GamePreviewItem[]; count?: number }>(
+    'GET',
+    `/api/web/templates/${encodeURIComponent(choice.template.id)}/preview`,
+  );
+  return answer.ok ? previewOf(answer.data.items, answer.data.count) : null;
+}
+
+function previewOf(given: readonly GamePreviewItem[] | undefined, count = 0): GiftPreview | null {
+  const items = given?.filter(({ name, giftName, type }) => name || giftName || type) ?? [];
+  return items.length > 0 ? { items, count: Math.max(count, items.length) } : null;
+}
+
+const MOST = 3;
+
+/** The dearest ones, and of the rest the cheapest that cost something. */
+export function gpGiftSplit<Item>(items: readonly Item[], coinsOf: (item: Item) => number): { hl: Item[]; sm: Item[] } {
+  const dearest = [...items].sort((a, b) => coinsOf(b) - coinsOf(a));
+  const rest = items.filter((item) => coinsOf(item) > 0 && !dearest.slice(0, MOST).includes(item));
+  return { hl: dearest.slice(0, MOST), sm: rest.sort((a, b) => coinsOf(a) - coinsOf(b)).slice(0, MOST) };
+}
+
+/** What a viewer does for it. `isName`: it is a gift's name, and no word to translate. */
+export function gpTrigName({ type = 'gift', giftName, every = 1 }: GamePreviewItem): { text: string; isName?: true } {
+  if (type === 'like') return { text: every > 1 ? `いいね ${every}回` : 'いいね' };
+  const word = { follow: 'フォロー', subscribe: 'サブスク', chat: 'コメント' }[type];
+  if (word) return { text: word };
+  return giftName ? { text: giftName, isName: true } : { text: 'ギフト' };
+}

@@ -1,0 +1,16 @@
+import { registerGamePictures, registerPanel } from '../sets/index.ts';
+import { games, gpLoad, loadWhenSiteIsBack, templates } from './catalogue.ts';
+import { FindBand } from './find-band.tsx';
+import { setGameCard } from './own-sets.ts';
+import { GamePicker } from './picker.tsx';
+
+/** The games that sets can be made for, and the way from a game to a set that works. */
+export { GameWindows } from './game-windows.tsx';
+
+export function startGames(): void {
+  registerPanel({ place: 'above-cards', name: 'ゲームを探す', view: FindBand });
+  registerPanel({ place: 'below-cards', name: 'ゲームを選ぶ', view: GamePicker });
+  registerGamePictures((set) => setGameCard(set, games.value ?? [], templates.value));
+  void gpLoad();
+  loadWhenSiteIsBack();
+}

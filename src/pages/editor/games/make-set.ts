@@ -1,0 +1,106 @@
+import { signal } from '@preact/signals';
+import type { SetTemplate } from '../../../rules/editor-records.ts';
+import { numberOr } from '../../../rules/values.ts';
+import { noteView } from '../frame/still-here.ts';
+import { ask, type Failure, failureText, LONG_LIMIT_MS } from '../saving/request.ts';
+import { loadSets, sets, showMadeSet } from '../sets/index.ts';
+import { pcToast } from '../ui/index.ts';
+import type { Choice, GameCard } from './cards.ts';
+import { gameByKey, ownSetsOf } from './catalogue.ts';
+
+/** From a game to a set that works: one press. */
+
+/** What the window shows of a game. */
+export type GameWindow =
+  | { is: 'info'; card: GameCard; wrong: string }
+  /** The streamer has sets of this game already. */
+  | { is: 'own sets'; card: GameCard; choice: Choice };
+
+export const gameWindow = signal<GameWindow | null>(null);
+
+/** The set that is being made. One at a time. */
+export const creation = signal<{ key: string; choice: string; isInWindow: boolean } | null>(null);
+
+export function gpInfo(key: string, wrong = ''): void {
+  const card = gameByKey(key);
+  if (card) gameWindow.value = { is: 'info', card, wrong };
+}
+
+export function gpClose(): void {
+  gameWindow.value = null;
+}
+
+/** Makes a set at once, unless there is something to choose. */
+export async function gpNew(key: string): Promise<void> {
+  const card = gameByKey(key);
+  const [choice, ...others] = card?.tpls ?? [];
+  if (card && choice && others.length === 0) await gpCreate(card, choice);
+  else gpInfo(key);
+}
+
+/** `isSure`: also when there are sets of the game. */
+export async function gpCreate(card: GameCard, choice: Choice, isSure = false): Promise<void> {
+  if (creation.peek()) return;
+  const { key } = card;
+  const isInWindow = gameWindow.peek() !== null;
+  const isStillHere = noteView();
+  sayInWindow('');
+  creation.value = { key, choice: choice.id, isInWindow };
+  try {
+    if (!isSure) {
+      // On another tab, the list may never have been read.
+      if (!sets.peek()) await loadSets();
+      if (ownSetsOf(card).length > 0) {
+        gameWindow.value = { is: 'own sets', card, choice };
+        return;
+      }
+    }
+    const made = await ('template' in choice ? createSetFromTemplate(choice.template) : createModSet(choice.modGame));
+    if ('reason' in made) {
+      if (isInWindow) sayInWindow(made.reason);
+      else if (isStillHere()) gpInfo(key, made.reason);
+      else pcToast(made.reason);
+      return;
+    }
+    if (isInWindow) gpClose();
+    if (made.droppedImages > 0) pcToast(`画像 ${made.droppedImages}件が見つからず、画像なしで作成しました`);
+    void showMadeSet(made.setId, made.name, isInWindow || isStillHere());
+  } finally {
+    creation.value = null;
+  }
+}
+
+/** What went wrong, in the window that is open. Empty for a new attempt. */
+function sayInWindow(wrong: string) {
+  const { value: shown } = gameWindow;
+  if (shown?.is === 'info') gameWindow.value = { ...shown, wrong };
+}
+
+type Made = { setId: string; name: string; droppedImages: number } | { reason: string };
+
+function createModSet(game: string): Promise<Made> {
+  return create(`/api/web/send-games/${encodeURIComponent(game)}/new-set`);
+}
+
+/** Its world and plugins come while the streamer looks at the rules. */
+export async function createSetFromTemplate({ id, name }: SetTemplate): Promise<Made> {
+  const answer = await ask('GET', `/api/web/templates/${encodeURIComponent(id)}/share-code`, {
+    limitMs: LONG_LIMIT_MS,
+  });
+  const code = answer.ok && answer.data.share_code;
+  if (!code) return { reason: reasonOf(answer) };
+  const made = await create('/api/web/sets/import-code', { code });
+  return 'reason' in made ? made : { ...made, name: name || 'セット' };
+}
+
+async function create(path: string, body = {}): Promise<Made> {
+  const answer = await ask('POST', path, { body, limitMs: LONG_LIMIT_MS });
+  const { setId, name, droppedImages } = answer.data;
+  if (!answer.ok || !setId) return { reason: reasonOf(answer) };
+  return { setId: String(setId), name: String(name || 'セット'), droppedImages: numberOr(droppedImages, 0) };
+}
+
+function reasonOf(answer: Pick<Failure, 'status' | 'data' | 'message'>): string {
+  const { error } = answer.data;
+  return failureText(answer, typeof error === 'string' && error ? error : '作成に失敗しました');
+}

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { gpStamp } from './set-times.ts';
+
+test.each([
+  ['2026-01-01 08:05:00', 'きょう 08:05'],
+  ['2025-12-31 23:59', 'きのう 23:59'],
+  ['2025-12-30T00:00:00', '12/30 00:00'],
+  ['2026-01-02 00:01:00', 'きょう 00:01'],
+  ['', ''],
+])('%s reads as "%s"', (time, expected) => {
+  expect(gpStamp(time, new Date(2026, 0, 1, 0, 30))).toBe(expected);
+});

@@ -1,0 +1,20 @@
+import type { WebSet } from '../../../rules/editor-records.ts';
+
+/** By this the sets stand in order, the last one that was used or changed first. */
+export function gpRecent({ usedAt = '', updatedAt = '' }: WebSet): string {
+  return usedAt > updatedAt ? usedAt : updatedAt;
+}
+
+/** "きょう 08:05", "12/3 21:40". Empty for what is no time. */
+export function gpStamp(time: string, now: Date): string {
+  const date = new Date(time.replace(' ', 'T'));
+  if (Number.isNaN(date.getTime())) return '';
+  const day = dayOf(date) >= dayOf(now) ? 'きょう' : dayOf(date) === dayOf(now, -1) ? 'きのう' : '';
+  const [hour, minute] = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0'));
+  return `${day || `${date.getMonth() + 1}/${date.getDate()}`} ${hour}:${minute}`;
+}
+
+/** Its midnight, or that of another day before or after it. */
+function dayOf(date: Date, more = 0): number {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + more).getTime();
+}

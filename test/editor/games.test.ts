@@ -1,0 +1,110 @@
+/** From a game to a set that works, and on to a friend: in a real browser, with the server and the member site behind it. */
+import { expect, test } from 'vitest';
+import { usePractice } from '../browser.ts';
+import { hands, startStudio } from './studio.ts';
+
+const studio = usePractice(startStudio);
+
+const DRAGON = '耐久！ドラゴンを倒すまで終われない';
+const WELCOME = '初見さん歓迎セット';
+const VILLAGE = 'サバイバル耐久';
+const SURVIVAL = 'Minecraft サバイバル';
+const SKY = 'Minecraft アスレチック';
+const SHOP = 'Talvessa';
+const NEW_SET = `/api/web/send-games/${SHOP.toLowerCase()}/new-set`;
+
+async function openEditor() {
+  const page = await studio.open('/', { width: 1280, height: 900 });
+  const window = page.getByRole('dialog');
+  return {
+    ...hands(page),
+    window,
+    inWindow: (button: string) => window.getByRole('button', { name: button, exact: true }).click(),
+    windowText: async () => (await window.allTextContents()).join(''),
+  };
+}
+
+test('a game becomes a set, its world comes, and a friend has the set from its code', async () => {
+  const editor = await openEditor();
+  const { page } = editor;
+  await editor.onCard(SURVIVAL, '説明');
+  await expect.poll(editor.windowText).toContain('略奪隊');
+  await editor.inWindow('新しく作る');
+  // The streamer has played it before.
+  await expect.poll(editor.windowText).toContain(`${SURVIVAL}のセットがもうあります`);
+  expect(await editor.windowText()).toContain(DRAGON);
+  await editor.inWindow('新しく作る');
+  await expect.poll(editor.title).toBe(VILLAGE);
+  await expect.poll(editor.news).toContain('プラグイン/ワールドの準備が完了しました');
+
+  await editor.goBack();
+  // The newest one first. Cards name their template, too.
+  const made = () => editor.setNames().then((names) => names.filter((name) => name === VILLAGE).length);
+  await editor.card(VILLAGE).first().getByRole('button', { name: '共有コードを書き出す' }).click();
+  await expect.poll(editor.windowText).toContain('（3アクション）');
+  const field = page.getByRole('textbox');
+  const code = await field.inputValue();
+  await page.keyboard.press('Escape');
+
+  await editor.press('コードを取り込む');
+  await editor.inWindow('取り込む');
+  await expect.poll(editor.windowText).toContain('共有コードを貼り付けてください');
+  await field.fill(code.slice(0, 300));
+  await editor.inWindow('取り込む');
+  await expect.poll(editor.windowText).toContain('共有コードが壊れています');
+  await field.fill(code);
+  await editor.inWindow('取り込む');
+  await expect.poll(made).toBe(2);
+  await expect.poll(() => editor.window.count()).toBe(0);
+});
+
+test('what takes its time takes nobody away from what is being done by then', async () => {
+  const { site } = studio.practice;
+  const editor = await openEditor();
+  const { id } = site.data.rows('sets').find((set) => set.name === DRAGON) ?? {};
+  const slow = [`/api/web/sets/${id}/export-code`, NEW_SET];
+  for (const path of slow) site.answer(path, { lateMs: 1000 });
+  const answers = ['export-code', 'new-set'].map((path) =>
+    editor.page.waitForResponse((response) => response.url().endsWith(path)),
+  );
+  await editor.onCard(DRAGON, '共有コードを書き出す');
+  await editor.onCard(SHOP, '新しく作る');
+  expect(await editor.card(SHOP).last().textContent()).toContain('作成中…');
+  await editor.openSet(WELCOME);
+  await expect.poll(editor.title).toBe(WELCOME);
+  await Promise.all(answers);
+  await editor.page.waitForTimeout(200);
+  expect([await editor.title(), await editor.window.count()]).toEqual([WELCOME, 0]);
+  await editor.goBack();
+  await expect.poll(editor.setNames).toContain(SHOP);
+  for (const path of slow) site.answer(path, null);
+});
+
+test('a refusal says why and leaves the button usable; while the site is silent the window stays', async () => {
+  const { site } = studio.practice;
+  const editor = await openEditor();
+  site.answer('/api/web/templates/3/share-code', {
+    status: 409,
+    json: { error: 'full', message: 'セットは30個までです' },
+  });
+  await editor.onCard(SKY, '新しく作る');
+  await editor.inWindow('天空アスレ で新しく作る');
+  await expect.poll(editor.windowText).toContain('セットは30個までです');
+
+  site.answer('/api/web/templates/3/share-code', 'never');
+  await editor.inWindow('天空アスレ で新しく作る');
+  for (let press = 0; press < 3; press++) await editor.page.keyboard.press('Escape');
+  await expect.poll(editor.windowText).toContain('作成中…');
+  expect(await editor.windowText()).not.toContain('セットは30個までです');
+  site.answer('/api/web/templates/3/share-code', null);
+});
+
+test('games that can not be read never look like none', async () => {
+  const { site } = studio.practice;
+  site.answer('/api/web/categories', { status: 200, json: [] });
+  const editor = await openEditor();
+  await expect.poll(editor.news).toContain('ゲームの一覧を読み込めませんでした');
+  site.answer('/api/web/categories', null);
+  await editor.press('もう一度読み込む');
+  await expect.poll(editor.setNames).toContain(SURVIVAL);
+});
