@@ -142,8 +142,10 @@ test('the world that viewers are watching is replaced only for who insists', asy
   ]);
 });
 
-test('a start that waits for its download can be stopped, and one that fails is told', async () => {
+test('a start that waits for its world or its download can be stopped, and one that fails is told', async () => {
   const stopped = [400, { error: 'サーバーは起動していません' }];
+  pool.getManager().beginPendingStart();
+  expect(await ask('mc-server/stop', { setId: set })).toEqual(ACCEPTED);
   expect(await ask('mc-server/stop', { setId: set })).toEqual(stopped);
   expect(await ask('mc-server/start', { setId: set })).toEqual([200, { success: true, autoDownload: true }]);
   expect(await ask('mc-server/stop', { setId: set })).toEqual(ACCEPTED);

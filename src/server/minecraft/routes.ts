@@ -19,6 +19,9 @@ type Neighbours = Pick<
  * they go comes as events.
  */
 export function mountGameServers(app: Express, services: Neighbours): void {
+  /** Sets that were started, and not stopped since: a start first waits for another set's game to end. */
+  const wanted = new Set<number>();
+
   app.get('/api/mc-server/sets', services.gate.requireAuth, (_request, response) => {
     const sets = services.db.getAllActionSets();
     const infoOf = (setId: number, spec: unknown) => services.mcPool.getManager(setId, spec).getInfo();
@@ -46,7 +49,7 @@ export function mountGameServers(app: Express, services: Neighbours): void {
     if (blockIfOtherSetIsLive(setId, request, response, 'マイクラを起動')) return;
     if (await isGivenUpMeanwhile(setId, response)) return;
     if (manager.getInfo().jarExists && manager.status !== 'downloading') {
-      start(setId).catch((error) => tellFailure(setId, error, 'サーバー起動エラー'));
+      start(manager).catch((error) => tellFailure(setId, error, 'サーバー起動エラー'));
       response.json({ success: true });
     } else {
       downloadAndStart(manager).catch((error) => tellFailure(setId, error, '自動ダウンロード/起動エラー'));
@@ -55,10 +58,12 @@ export function mountGameServers(app: Express, services: Neighbours): void {
   });
 
   order('stop', (manager, _request, response) => {
-    if (manager.status === 'starting') {
+    const { setId, status } = manager;
+    wanted.delete(setId);
+    if (status === 'starting') {
       manager.end();
-    } else if (manager.status === 'downloading' && manager.pendingStart) {
-      // The download goes on, but nothing starts after it.
+    } else if ((status === 'downloading' || status === 'stopped') && manager.pendingStart) {
+      // What is being fetched still arrives, but nothing starts after it.
       while (manager.pendingStart) manager.endPendingStart();
     } else {
       manager.stop();
@@ -110,9 +115,12 @@ export function mountGameServers(app: Express, services: Neighbours): void {
     return true;
   }
 
-  async function start(setId: number) {
+  async function start(manager: McServerManager) {
+    const { setId } = manager;
+    wanted.add(setId);
     writeSetNameTag(services, setId);
     await services.mcPool.startExclusive(setId, services.db.getAllMinecraftUsernames());
+    if (!wanted.has(setId)) manager.end();
   }
 
   async function downloadAndStart(manager: McServerManager) {
@@ -120,7 +128,7 @@ export function mountGameServers(app: Express, services: Neighbours): void {
     try {
       await manager.download();
       // The streamer may have stopped it meanwhile, or started another set.
-      if (manager.pendingStart) await start(manager.setId);
+      if (manager.pendingStart) await start(manager);
     } finally {
       manager.endPendingStart();
     }
