@@ -1,3 +1,4 @@
+import { cutText } from '../../../rules/text.ts';
 import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import { mcSafeCmdName, mcSanitize } from './clean-text.ts';
@@ -200,7 +201,7 @@ function chatCommand(line: TextPart[]): string {
     if (excess <= 0) return command;
     const longest = line.reduce((one, other) => (other.text.length > one.text.length ? other : one));
     // No letter takes more than three bytes.
-    longest.text = `${longest.text.slice(0, -1 - Math.ceil(excess / 3))}…`;
+    longest.text = `${cutText(longest.text, longest.text.length - 1 - Math.ceil(excess / 3))}…`;
   }
 }
 

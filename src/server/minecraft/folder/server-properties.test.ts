@@ -90,9 +90,10 @@ test('the password of the console is brought in line without a word of it', () =
 });
 
 test('commands reach the game again after somebody has closed its console or lost the file', () => {
-  writeFileSync(file, 'motd=x\nenable-rcon=false\nrcon.port=1\nrcon.password=secret\n');
+  writeFileSync(file, 'enable-rcon=true\nrcon.port=1\nrcon.password=secret\nenable-rcon=false\n');
   apply(null);
-  expect(readFileSync(file, 'utf8')).toBe('motd=x\nenable-rcon=true\nrcon.port=25575\nrcon.password=secret\n');
+  const read = parseProperties(readFileSync(file, 'utf8'));
+  expect(Object.fromEntries(read)).toMatchObject({ 'enable-rcon': 'true', 'rcon.port': '25575' });
 
   const spec = { difficulty: 'hard' };
   _writeServerProperties(folder, '26.1.2', sanitizeServerSpec(spec), 'secret');

@@ -58,6 +58,7 @@ export function _applySpecToServerProperties(
   }
 
   const wanted = new Map([...(spec ? specProperties(spec) : []), ...Object.entries(consoleProperties(rconPassword))]);
+  const missing = new Map(wanted);
   const changed: string[] = [];
   const change = (key: string, old: string, value: string) => {
     changed.push(key === 'rcon.password' ? '' : `${key} ${old}→${value}`);
@@ -67,12 +68,13 @@ export function _applySpecToServerProperties(
     const [, key = '', written = ''] = /^([\w.-]+)=(.*)$/s.exec(line) ?? [];
     const value = wanted.get(key);
     if (value === undefined) return line;
-    wanted.delete(key);
+    // Of two lines for one key the last counts, so each of them is put right.
+    missing.delete(key);
     const old = withoutEscapes(written);
     return old === value ? line : change(key, old || '(空)', value);
   });
   while (lines.at(-1) === '') lines.pop();
-  for (const [key, value] of wanted) lines.push(change(key, '(無し)', value));
+  for (const [key, value] of missing) lines.push(change(key, '(無し)', value));
   if (changed.length === 0) return;
 
   try {
