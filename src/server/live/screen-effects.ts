@@ -70,7 +70,7 @@ export function createScreenEffects(
           count,
           giftDiamond: event.diamondCount ?? 0,
         };
-        const reachesSite = services.relay.getStatus().connected ?? false;
+        const reachesSite = services.relay.getStatus().connected;
         for (const { effect, times } of fires) {
           const message = effectFireMessage(effect, times, fired);
           services.relay.relayEvent('effect:fire', event.__qvrTest ? { ...message, test: true } : message);

@@ -16,6 +16,7 @@ import {
 } from './failures.ts';
 import type { Attempt, LiveRequest, Shared } from './index.ts';
 import { createLiveEvents } from './live-events.ts';
+import { showWhetherLive } from './live-status.ts';
 import { createNewsFilter } from './news-filter.ts';
 import { type AccountNames, type Connectors, missingEntry, targetLabel } from './target.ts';
 
@@ -205,8 +206,7 @@ export function createConnect(
       if (!once) active.saveActiveConn(request);
     }
     emitStatus(username, 'connected');
-    services.relay.setBroadcasting(true);
-    services.ttsApp.setLive(true);
+    showWhetherLive(services, true);
     overlayPush.relayNotify();
   }
 

@@ -3,6 +3,7 @@ import type { Services } from '../../services.ts';
 import type { ConnectionEntry } from '../connections.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import type { LiveRequest, Shared } from './index.ts';
+import { showWhetherLive } from './live-status.ts';
 
 /** The streamer's ways to end connections. The account must belong to the user name, or nothing happens. */
 export interface Disconnect {
@@ -75,8 +76,7 @@ export function createDisconnect(
     services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
     tell('切断しました', username);
     emitStatus(username, 'disconnected', 'manual');
-    services.relay.setBroadcasting(false);
-    services.ttsApp.setLive(false);
+    showWhetherLive(services, false);
     services.overlayPush.relayNotify();
   }
 
@@ -85,8 +85,7 @@ export function createDisconnect(
     services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
     tell(`⚠️ ${PLATFORM_LABEL(platform)}接続が切断されました（${kind}）`, username);
     emitStatus(username, 'disconnected', 'unexpected');
-    services.relay.setBroadcasting(false);
-    services.ttsApp.setLive(false);
+    showWhetherLive(services, false);
   }
 
   const endings: Disconnect & Endings = {

@@ -16,6 +16,12 @@ export function createLiveStatus(services: Pick<Services, 'connections' | 'db' |
     });
 }
 
+/** For the member site and the voice. */
+export function showWhetherLive(services: Pick<Services, 'log' | 'relay' | 'ttsApp'>, isLive: boolean): void {
+  guard(services.log, 'overlay-relay', () => services.relay.setBroadcasting(isLive));
+  guard(services.log, 'tts', () => services.ttsApp.setLive(isLive));
+}
+
 /** Tells each page of the streamer's as it connects. It may have been away while a live began or ended. */
 export function tellNewPages(services: Pick<Services, 'connections' | 'db' | 'realtime'>): void {
   services.realtime.onConnection(({ socket, streamerId }) => {

@@ -62,6 +62,8 @@ export function createOverlayUpdates(
         lastSent = json;
         lastSentAt = Date.now();
       } catch (error) {
+        // The site may have been restarted and know nothing, so the next one goes out even unchanged.
+        lastSent = '';
         console.error(`[overlay-relay] 送信をとばしました: ${errorText(error)}`);
       }
     }
