@@ -11,6 +11,7 @@ import { measureServerProcess } from './server-process.ts';
 import { measureSetRules } from './set-rules.ts';
 import { measureSitePull } from './site-pull.ts';
 import { measureTiktok } from './tiktok.ts';
+import { measureTyping } from './typing.ts';
 import { measureWindow } from './window.ts';
 
 const topics: (() => Promise<Figure[]>)[] = [
@@ -24,6 +25,7 @@ const topics: (() => Promise<Figure[]>)[] = [
   measureGiftList,
   measureWindow,
   measureEditor,
+  measureTyping,
 ];
 
 for (const measure of topics) {
