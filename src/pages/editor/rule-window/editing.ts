@@ -84,7 +84,7 @@ export function editRule(opened: OpenedRule): RuleEditing {
         // What was typed meanwhile is still to be saved.
         if (draft.value === sent) editing.close();
         else editing.change({ rule: answer.data.action });
-        await loadActions();
+        void loadActions();
         return;
       }
       const message = failureText(answer, '保存できませんでした');

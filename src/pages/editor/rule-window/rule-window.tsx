@@ -114,10 +114,11 @@ function Texts({ editing }: HalfProps) {
 }
 
 function Trigger({ editing }: HalfProps) {
+  const trigger = usePart(editing, (draft) => draft.trigger);
   return (
     <TriggerForm
-      draft={usePart(editing, (draft) => draft.trigger)}
-      isRefused={editing.isRefused.value}
+      draft={trigger}
+      isRefused={editing.isRefused.value && readTrigger(trigger) === null}
       onChange={(fields) => editing.change({ trigger: { ...editing.draft.value.trigger, ...fields } })}
     />
   );

@@ -41,6 +41,6 @@ export function saveOnce(setId: number): (body: WebActionSave) => Promise<Saved>
   };
 }
 
-function keyOf({ name, triggerType, triggerData }: Partial<WebAction>): string {
-  return JSON.stringify([name, triggerType, triggerData]);
+function keyOf({ name, triggerType, gift_name }: Partial<WebAction>): string {
+  return JSON.stringify([name, triggerType, gift_name]);
 }
