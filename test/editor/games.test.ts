@@ -108,3 +108,17 @@ test('games that can not be read never look like none', async () => {
   await editor.press('もう一度読み込む');
   await expect.poll(editor.setNames).toContain(SURVIVAL);
 });
+
+test('the windows without a button of their own offer what is published, and make sets of it', async () => {
+  const editor = await openEditor();
+  await expect.poll(editor.setNames).toContain(SURVIVAL);
+  await editor.page.evaluate('openSubcategoryModal(1)');
+  await editor.inWindow('建築');
+  await expect.poll(editor.windowText).toContain('この種別のテンプレートがありません');
+  await editor.page.keyboard.press('Escape');
+
+  await editor.page.evaluate('openPosterWall()');
+  await editor.inWindow('雑談');
+  await editor.inWindow('このテンプレートで作成');
+  await expect.poll(editor.title).toBe('はじめての企画');
+});

@@ -13,6 +13,7 @@ import { GiftWindow } from './gifts/index.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { startLooks } from './looks/index.ts';
 import { PortTaken, startMinecraft } from './minecraft/index.ts';
+import { nameForOthers } from './outside.ts';
 import { startOverlayCards } from './overlay-cards/index.ts';
 import { startRules } from './rule-list/index.ts';
 import { RuleWindow } from './rule-window/index.ts';
@@ -41,6 +42,7 @@ const steps = {
   saveOnLeaving: () => addEventListener('pagehide', leaveSaves),
   showPage,
   tellTimeZone,
+  nameForOthers,
 };
 
 /** Where the streamer was when the program ended. */

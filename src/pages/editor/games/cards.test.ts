@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { GameCategory, SendGame, SetTemplate, WebSet } from '../../../rules/editor-records.ts';
 import { type GameCard, gpCards, gpGroups, gpNewOf, gpRecentAdd, inOrder, standingOf } from './cards.ts';
-import { gpGuideSlug } from './guide-page.ts';
 import { gpMine, setGameCard } from './own-sets.ts';
+import { gpGuideSlug } from './window/guide-page.ts';
 
 const categories: GameCategory[] = [
   { id: 1, name: 'Minecraft', icon_url: 'mc', needs_text: ' Java版 \n\n', catch_text: 'ギフトで掘る' },

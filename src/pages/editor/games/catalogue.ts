@@ -17,6 +17,7 @@ interface Catalogue {
 
 const catalogue = createStore<Catalogue>(readCatalogue);
 export const { state: gamesState } = catalogue;
+export const categories = computed(() => catalogue.value.value?.categories ?? []);
 export const templates = computed(() => catalogue.value.value?.templates ?? []);
 /** Null until they are known. */
 export const games = computed(() => {

@@ -1,11 +1,18 @@
 import { registerGamePictures, registerPanel } from '../sets/index.ts';
 import { games, gpLoad, loadWhenSiteIsBack, templates } from './catalogue.ts';
-import { FindBand } from './find-band.tsx';
 import { setGameCard } from './own-sets.ts';
-import { GamePicker } from './picker.tsx';
+import { FindBand } from './picker/find-band.tsx';
+import { GamePicker } from './picker/picker.tsx';
 
 /** The games that sets can be made for, and the way from a game to a set that works. */
 export { GameWindows } from './game-windows.tsx';
+export {
+  openPosterWall,
+  openSubcategoryModal,
+  openTemplateModal,
+  openTemplateModalAll,
+  openTemplateModalByCategory,
+} from './templates/template-windows.ts';
 
 export function startGames(): void {
   registerPanel({ place: 'above-cards', name: 'ゲームを探す', view: FindBand });

@@ -63,11 +63,15 @@ export async function gpCreate(card: GameCard, choice: Choice, isSure = false): 
       return;
     }
     if (isInWindow) gpClose();
-    if (made.droppedImages > 0) pcToast(`画像 ${made.droppedImages}件が見つからず、画像なしで作成しました`);
-    void showMadeSet(made.setId, made.name, isInWindow || isStillHere());
+    showMade(made, isInWindow || isStillHere());
   } finally {
     creation.value = null;
   }
+}
+
+export function showMade({ setId, name, droppedImages }: MadeSet, isStillHere: boolean): void {
+  if (droppedImages > 0) pcToast(`画像 ${droppedImages}件が見つからず、画像なしで作成しました`);
+  void showMadeSet(setId, name, isStillHere);
 }
 
 /** What went wrong, in the window that is open. Empty for a new attempt. */
@@ -76,7 +80,12 @@ function sayInWindow(wrong: string) {
   if (shown?.is === 'info') gameWindow.value = { ...shown, wrong };
 }
 
-type Made = { setId: string; name: string; droppedImages: number } | { reason: string };
+interface MadeSet {
+  setId: string;
+  name: string;
+  droppedImages: number;
+}
+type Made = MadeSet | { reason: string };
 
 function createModSet(game: string): Promise<Made> {
   return create(`/api/web/send-games/${encodeURIComponent(game)}/new-set`);

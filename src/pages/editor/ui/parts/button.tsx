@@ -60,13 +60,14 @@ interface LinkButtonProps {
   href: string;
   /** Opens in the streamer's own browser. */
   outside?: boolean;
+  title?: string;
   children: ComponentChildren;
 }
 
 /** Another page, behind what looks like a quiet button. */
-export function LinkButton({ href, outside = false, children }: LinkButtonProps) {
+export function LinkButton({ href, outside = false, title, children }: LinkButtonProps) {
   return (
-    <a class="button button-quiet" href={href} {...(outside && { target: '_blank', rel: 'noreferrer' })}>
+    <a class="button button-quiet" href={href} title={title} {...(outside && { target: '_blank', rel: 'noreferrer' })}>
       {children}
     </a>
   );

@@ -1,12 +1,12 @@
 import { useEffect } from 'preact/hooks';
-import { GuideLink } from '../frame/guide-link.tsx';
-import { Badge, Button, Window } from '../ui/index.ts';
-import { type Choice, type GameCard, type GP_WHERE, gpPopOf, gpRecentAdd, isOnTrial, standingOf } from './cards.ts';
-import { games, gpPopRead, ownSetsOf, popularity } from './catalogue.ts';
-import { GamePicture } from './game-picture.tsx';
+import { GuideLink } from '../../frame/guide-link.tsx';
+import { Badge, Button, Window } from '../../ui/index.ts';
+import { type Choice, type GameCard, type GP_WHERE, gpPopOf, gpRecentAdd, isOnTrial, standingOf } from '../cards.ts';
+import { games, gpPopRead, ownSetsOf, popularity } from '../catalogue.ts';
+import { GamePicture } from '../game-picture.tsx';
+import { creation, gpClose, gpCreate } from '../make-set.ts';
 import { GiftSection, useGiftPreview } from './gift-section.tsx';
 import { gpGuideSlug } from './guide-page.ts';
-import { creation, gpClose, gpCreate } from './make-set.ts';
 import { VideoLink } from './video-link.tsx';
 
 interface InfoWindowProps {

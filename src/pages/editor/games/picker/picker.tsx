@@ -1,10 +1,10 @@
 import { signal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
-import { Chip, Empty, Failed, Picture, Reading, Select } from '../ui/index.ts';
-import { type CardOrder, type GameCard, gpGroups, inOrder } from './cards.ts';
-import { games, gamesState, gpLoad, gpPopRead, ownSetsOf, popularity, popularityState } from './catalogue.ts';
+import { Chip, Empty, Failed, Picture, Reading, Select } from '../../ui/index.ts';
+import { type CardOrder, type GameCard, gpGroups, inOrder } from '../cards.ts';
+import { games, gamesState, gpLoad, gpPopRead, ownSetsOf, popularity, popularityState } from '../catalogue.ts';
+import { creation, gpInfo, gpNew } from '../make-set.ts';
 import { GameTile } from './game-tile.tsx';
-import { creation, gpInfo, gpNew } from './make-set.ts';
 
 /** Where it stands in the page. */
 const place = { current: null as HTMLElement | null };

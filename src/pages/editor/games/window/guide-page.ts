@@ -1,4 +1,4 @@
-import type { GameCard } from './cards.ts';
+import type { GameCard } from '../cards.ts';
 
 const MINECRAFT = /マイクラ|マインクラフト|minecraft/i;
 

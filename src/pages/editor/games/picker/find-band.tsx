@@ -1,5 +1,5 @@
-import { Icon, Picture } from '../ui/index.ts';
-import { games } from './catalogue.ts';
+import { Icon, Picture } from '../../ui/index.ts';
+import { games } from '../catalogue.ts';
 import { scrollToPicker } from './picker.tsx';
 
 /** Above the sets: what else there is to play. */

@@ -1,7 +1,7 @@
-import { SiteRow } from '../account/index.ts';
-import { Badge, Button } from '../ui/index.ts';
-import { type GameCard, isOnTrial, sitesOf } from './cards.ts';
-import { GamePicture } from './game-picture.tsx';
+import { SiteRow } from '../../account/index.ts';
+import { Badge, Button } from '../../ui/index.ts';
+import { type GameCard, isOnTrial, sitesOf } from '../cards.ts';
+import { GamePicture } from '../game-picture.tsx';
 
 interface GameTileProps {
   card: GameCard;

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'preact/hooks';
-import type { GamePreviewItem } from '../../../rules/editor-records.ts';
-import { findGift, knownGifts, loadGifts, TriggerPicture } from '../gifts/index.ts';
-import { siteAddress } from '../pc-games/index.ts';
-import { Icon, Picture } from '../ui/index.ts';
-import type { GameCard } from './cards.ts';
+import type { GamePreviewItem } from '../../../../rules/editor-records.ts';
+import { findGift, knownGifts, loadGifts, TriggerPicture } from '../../gifts/index.ts';
+import { siteAddress } from '../../pc-games/index.ts';
+import { Icon, Picture } from '../../ui/index.ts';
+import type { GameCard } from '../cards.ts';
 import { type GiftPreview, gpGiftSplit, gpTrigName, readGiftPreview } from './gift-preview.ts';
 
 /** What a game has for its viewers; null until it is known, or when nobody can say. */

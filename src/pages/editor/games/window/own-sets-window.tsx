@@ -1,9 +1,9 @@
-import type { WebSet } from '../../../rules/editor-records.ts';
-import { gpRecent, SetInfo, showSet } from '../sets/index.ts';
-import { Button, Icon, Picture, Window } from '../ui/index.ts';
-import type { Choice, GameCard } from './cards.ts';
-import { ownSetsOf } from './catalogue.ts';
-import { gpClose, gpCreate } from './make-set.ts';
+import type { WebSet } from '../../../../rules/editor-records.ts';
+import { gpRecent, SetInfo, showSet } from '../../sets/index.ts';
+import { Button, Icon, Picture, Window } from '../../ui/index.ts';
+import type { Choice, GameCard } from '../cards.ts';
+import { ownSetsOf } from '../catalogue.ts';
+import { gpClose, gpCreate } from '../make-set.ts';
 
 interface OwnSetsWindowProps {
   card: GameCard;

@@ -1,7 +1,7 @@
-import type { GamePreviewItem } from '../../../rules/editor-records.ts';
-import { sendGames } from '../pc-games/index.ts';
-import { ask } from '../saving/request.ts';
-import type { GameCard } from './cards.ts';
+import type { GamePreviewItem } from '../../../../rules/editor-records.ts';
+import { sendGames } from '../../pc-games/index.ts';
+import { ask } from '../../saving/request.ts';
+import type { GameCard } from '../cards.ts';
 
 /** What viewers can set off in a game, and with what. */
 export interface GiftPreview {
