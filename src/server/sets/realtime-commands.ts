@@ -67,28 +67,34 @@ function ownerCommands(services: Parameters<typeof mountRealtimeCommands>[0]): P
       void services.testSends.testSend(payload, caller);
     },
 
+    // These say whether they were carried out.
     resetGoal(_, caller) {
       const setId = shownSet(caller, 'ゴールリセット');
       if (setId !== null) services.counters.resetGoal(setId, caller);
+      return setId !== null;
     },
     resetWin(_, caller) {
       const setId = shownSet(caller, 'winリセット');
       if (setId !== null) services.counters.resetWin(setId, caller);
+      return setId !== null;
     },
     counterAdjust({ kind, delta }, caller) {
       const setId = shownSet(caller, '補正');
-      if (setId !== null && (kind === 'win' || kind === 'goal')) services.counters.adjust(setId, kind, delta, caller);
+      if (setId === null || (kind !== 'win' && kind !== 'goal')) return false;
+      return services.counters.adjust(setId, kind, delta, caller);
     },
 
     resetTiktokData(_, { username }) {
       services.metrics.resetTiktokData();
       services.overlayPush.relayNotify();
       services.emitters.emitLog('🔁 TikTokデータ（いいね/コイン/フォロー）をリセットしました', username);
+      return true;
     },
     resetUptime(_, { username }) {
       services.live.resetUptime();
       services.overlayPush.relayNotify();
       services.emitters.emitLog('🔁 配信時間をリセットしました', username);
+      return true;
     },
   };
 }

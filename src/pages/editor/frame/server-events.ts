@@ -5,6 +5,7 @@ import { io, type Socket } from 'socket.io-client';
 let line: Socket | null = null;
 
 const RETRY_MS = 2000;
+const ANSWER_MS = 5000;
 /** A line that is back by then was never missed. */
 const AWAY_MS = 3000;
 
@@ -27,6 +28,15 @@ export function onServerEvent<News>(name: string, handler: (news: News) => unkno
 /** Sends a realtime command. While the server is away it is gone: what runs late runs for nobody. */
 export function sendCommand(name: string, payload: object): void {
   if (line?.connected) line.emit(name, payload);
+}
+
+/** The same for a command that the server answers. Null: nobody knows whether it was carried out. */
+export async function askToDo(name: string, payload: object): Promise<boolean | null> {
+  if (!line?.connected) return null;
+  return line
+    .timeout(ANSWER_MS)
+    .emitWithAck(name, payload)
+    .catch(() => null);
 }
 
 function connect(): Socket {

@@ -1,4 +1,6 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
+import { resolveSmartbarItems } from '../../overlays/smart-bar/metrics.ts';
+import { CounterCard } from '../counters/index.ts';
 import { StreamAddress } from '../frame/stream-address.tsx';
 import { Button, FrameBox } from '../ui/index.ts';
 import { type FormOf, SettingsForm } from './form/settings-form.tsx';
@@ -13,6 +15,7 @@ export function OverlayPanel() {
   /** Whose settings stand in place of the slots. */
   const [form, setForm] = useState<FormOf | null>(null);
   const hasForm = form !== null && slots.value?.slots.length !== 0;
+  const settings = overlaySettings.value;
   const panel = useRef<HTMLElement>(null);
   useEffect(() => {
     if (form) panel.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
@@ -23,7 +26,14 @@ export function OverlayPanel() {
         <GiftList onSettings={() => setForm('giftList')} />
         <SmartBar onSettings={() => setForm('smartBar')} />
       </div>
-      {hasForm ? <SettingsForm key={form} of={form} onClose={() => setForm(null)} /> : <SlotList />}
+      {hasForm ? (
+        <SettingsForm key={form} of={form} onClose={() => setForm(null)} />
+      ) : (
+        <div class="overlays-side">
+          <SlotList />
+          <CounterCard hasWin={!settings || resolveSmartbarItems(settings).includes('win')} />
+        </div>
+      )}
     </section>
   );
 }

@@ -1,5 +1,5 @@
 import { useRef } from 'preact/hooks';
-import { IconButton, Segments, TickBox } from '../ui/index.ts';
+import { Button, IconButton, Segments, TickBox } from '../ui/index.ts';
 import { changeInGame, FASTEST, inGame, nextSpeed, SLOWEST, settingsIn, speedNote } from './in-game.ts';
 
 const PLACE_MODES = [
@@ -48,14 +48,9 @@ function RapidSpeed({ speed, isInUse }: RapidSpeedProps) {
       <IconButton icon="minus" label="遅く" disabled={speed === SLOWEST} onPress={() => step(-1)} />
       <output>{speed === 'max' ? 'MAX' : speed}</output>
       <IconButton icon="plus" label="速く" disabled={speed === FASTEST} onPress={() => step(1)} />
-      <button
-        type="button"
-        class="button button-normal button-dense game-max"
-        aria-pressed={speed === 'max'}
-        onClick={() => speed !== 'max' && changeInGame({ rapidspeed: 'max' })}
-      >
+      <Button dense pressed={speed === 'max'} onPress={() => speed !== 'max' && changeInGame({ rapidspeed: 'max' })}>
         MAX
-      </button>
+      </Button>
       <p class="game-note">{speedNote(speed)}</p>
     </div>
   );

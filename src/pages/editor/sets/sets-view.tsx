@@ -7,7 +7,6 @@ import { newestAssets } from './asset-news.ts';
 import { AssetsLine } from './assets-line.tsx';
 import { openingSetId, openSet } from './open-set.ts';
 import { Panels } from './panels.tsx';
-import { awaitSecondPress } from './second-press.ts';
 import { SetCard } from './set-card.tsx';
 import { setThumbUrl } from './set-facts.ts';
 import { loadSets, sets, setsState } from './set-list.ts';
@@ -52,8 +51,7 @@ export function SetsView() {
 
 function CreateButton() {
   const [isBusy, setBusy] = useState(false);
-  const create = async (event: MouseEvent) => {
-    awaitSecondPress(event);
+  const create = async () => {
     setBusy(true);
     await createEmptySet();
     setBusy(false);

@@ -13,6 +13,8 @@ interface ButtonProps {
   /** For rows that are tight. */
   dense?: boolean;
   title?: string | undefined;
+  /** For a button that stays down. */
+  pressed?: boolean | undefined;
   /** Takes the focus when the window around it opens. */
   startsFocused?: boolean;
   /** While its promise runs, further presses do nothing. */
@@ -28,6 +30,7 @@ export function Button(props: ButtonProps) {
     disabled = false,
     dense = false,
     title,
+    pressed,
     startsFocused,
     onPress,
     children,
@@ -39,6 +42,7 @@ export function Button(props: ButtonProps) {
       type="button"
       class={`button button-${kind} ${dense ? 'button-dense' : ''}`}
       title={title}
+      aria-pressed={pressed}
       autofocus={startsFocused}
       disabled={disabled}
       // A button that is disabled loses the focus, and the keyboard its place.
