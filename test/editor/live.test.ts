@@ -138,7 +138,7 @@ test('names that arrive late fill the untouched fields, and no other', async () 
   await page.locator('section', { hasText: '配信サイト' }).getByRole('button', { name: '編集' }).click();
   await press('Twitch を追加');
   await press('Kick を追加');
-  const [tiktok, kick] = [page.getByLabel('TikTok'), page.getByLabel('Kick のチャンネル名')];
+  const [tiktok, kick] = [page.getByRole('textbox', { name: 'TikTok' }), page.getByLabel('Kick のチャンネル名')];
   await tiktok.fill('mika');
   expect(await kick.inputValue()).toBe('');
   await expect.poll(() => kick.inputValue()).toBe('practice');

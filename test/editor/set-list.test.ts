@@ -120,7 +120,7 @@ test('a new name reaches the set that it was meant for, whatever is open when th
   const path = `/api/web/sets/${idOf(DRAGON)}/rename`;
   const rename = async (name: string) => {
     await editor.press('名前を変更');
-    await editor.page.getByRole('textbox').fill(name);
+    await editor.page.getByRole('textbox', { name: 'セット名' }).fill(name);
     await editor.press('名前を変更');
   };
   await editor.openSet(DRAGON);

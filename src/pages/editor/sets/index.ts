@@ -19,6 +19,7 @@ export {
   showSet,
 } from './open-set.ts';
 export { registerPanel, type SetPanel } from './panels.tsx';
+export { awaitSecondPress } from './second-press.ts';
 export { registerGamePictures } from './set-facts.ts';
 export { SetInfo } from './set-info.tsx';
 export { loadSets, sets } from './set-list.ts';

@@ -1,6 +1,7 @@
 /**
- * The two presses of a double press on a card. The first may open the set at once, and then something else stands under
- * the pointer when the second one comes: that must not be pressed. On a name the second one renames the set.
+ * The two presses of a double press on a card, or on a button that makes a set. The first may open the set at once, and
+ * then something else stands under the pointer when the second one comes: that must not be pressed. On a name the second
+ * one renames the set.
  */
 
 export const RENAME_MS = 250;

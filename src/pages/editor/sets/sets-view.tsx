@@ -7,6 +7,7 @@ import { newestAssets } from './asset-news.ts';
 import { AssetsLine } from './assets-line.tsx';
 import { openingSetId, openSet } from './open-set.ts';
 import { Panels } from './panels.tsx';
+import { awaitSecondPress } from './second-press.ts';
 import { SetCard } from './set-card.tsx';
 import { setThumbUrl } from './set-facts.ts';
 import { loadSets, sets, setsState } from './set-list.ts';
@@ -51,7 +52,8 @@ export function SetsView() {
 
 function CreateButton() {
   const [isBusy, setBusy] = useState(false);
-  const create = async () => {
+  const create = async (event: MouseEvent) => {
+    awaitSecondPress(event);
     setBusy(true);
     await createEmptySet();
     setBusy(false);

@@ -12,7 +12,7 @@ interface GameTileProps {
   /** One set is made at a time. */
   isHeld: boolean;
   onInfo(): unknown;
-  onNew(): unknown;
+  onNew(event: MouseEvent): unknown;
 }
 
 /** A game in the list. */

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
+import { awaitSecondPress } from '../../sets/index.ts';
 import { Chip, Empty, Failed, Picture, Reading, Select } from '../../ui/index.ts';
 import { type CardOrder, type GameCard, gpGroups, inOrder } from '../cards.ts';
 import { games, gamesState, gpLoad, gpPopRead, ownSetsOf, popularity, popularityState } from '../catalogue.ts';
@@ -125,7 +126,10 @@ function Games({ cards }: { cards: readonly GameCard[] }) {
             isCreating={creation.value?.key === card.key}
             isHeld={creation.value !== null}
             onInfo={() => gpInfo(card.key)}
-            onNew={() => gpNew(card.key)}
+            onNew={(event) => {
+              awaitSecondPress(event);
+              return gpNew(card.key);
+            }}
           />
         ))}
       </div>
