@@ -27,14 +27,14 @@ export const YOUTUBE_GIFTS = [
 /** Gifts' pictures. A browser asks for them without the token. */
 export function mountGiftPictures(app: Express): void {
   app.get('/gift-pictures/:file', ({ params: { file } }, response) => {
-    const picture = file.split('.')[0] ?? '';
-    response
-      .set('access-control-allow-origin', '*')
-      .type('svg')
-      .send(
-        `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><text x="50" y="78" font-size="78" text-anchor="middle">${picture.replace(/[<&]/g, '')}</text></svg>`,
-      );
+    response.set('access-control-allow-origin', '*').type('svg').send(drawEmoji(file));
   });
+}
+
+/** A file that is called by its emoji. */
+export function drawEmoji(file: string): string {
+  const emoji = (file.split('.')[0] ?? '').replace(/[<&]/g, '');
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><text x="50" y="78" font-size="78" text-anchor="middle">${emoji}</text></svg>`;
 }
 
 /** The lists of all gifts. What a program reports is on them from then on, for everybody. */

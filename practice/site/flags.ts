@@ -1,22 +1,21 @@
 import type { Express } from 'express';
-import type { WebFlag, WebRoulette } from '../../src/rules/editor-records.ts';
+import type { WebFlag } from '../../src/rules/editor-records.ts';
 import { asRecord } from '../../src/rules/values.ts';
 import { notFound } from './rules.ts';
 import type { SiteRow, StreamerData } from './streamer-data.ts';
 
-/** The streamer's categories of rules, and the roulettes of a set. */
+/** The streamer's categories of rules. */
 export function mountFlags(app: Express, data: StreamerData): void {
-  const inOrder = (table: 'flags' | 'roulettes') =>
-    data.rows(table).sort((a, b) => Number(a.sort_order) - Number(b.sort_order));
+  const inOrder = () => data.rows('flags').sort((a, b) => Number(a.sort_order) - Number(b.sort_order));
   const flag = ({ id, name, color }: SiteRow) => ({ id, name, color }) as WebFlag;
   const flagOf = (id: string) => data.rows('flags').find((row) => String(row.id) === id);
 
   app.get('/api/web/flags', (_request, response) => {
-    response.json({ flags: inOrder('flags').map(flag) });
+    response.json({ flags: inOrder().map(flag) });
   });
   app.post('/api/web/flags', ({ body: { name, color } }, response) => {
     const id = data.newId('flags');
-    data.save('flags', { id, name, color, sort_order: Number(inOrder('flags').at(-1)?.sort_order ?? 0) + 1 });
+    data.save('flags', { id, name, color, sort_order: Number(inOrder().at(-1)?.sort_order ?? 0) + 1 });
     response.json({ flag: { id, name, color } });
   });
   app.post('/api/web/flags/reorder', ({ body: { ids } }, response) => {
@@ -39,14 +38,5 @@ export function mountFlags(app: Express, data: StreamerData): void {
     }
     data.remove('flags', row);
     response.json({ success: true });
-  });
-
-  app.get('/api/web/roulettes', ({ query: { setId } }, response) => {
-    const roulettes = inOrder('roulettes').filter(({ set_id }) => String(set_id) === setId);
-    response.json({
-      roulettes: roulettes.map(({ id, name, color, mode = 'gifts', display = 'spin', items = [], gifts = [] }) => {
-        return { id, name, color, mode, display, items, gifts } as WebRoulette;
-      }),
-    });
   });
 }

@@ -14,6 +14,7 @@ import { GiftWindow } from './gifts/index.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { followLog, Log, LogButton } from './log/index.ts';
 import { startLooks } from './looks/index.ts';
+import { ImageWindow } from './media/index.ts';
 import { PortTaken, startMinecraft } from './minecraft/index.ts';
 import { nameForOthers } from './outside.ts';
 import { startOverlayCards } from './overlay-cards/index.ts';
@@ -74,6 +75,7 @@ function showPage() {
       <DisconnectBanner />
       <RuleWindow />
       <GiftWindow />
+      <ImageWindow />
       <ShareCodeWindows />
       <GameWindows />
       <PortTaken />

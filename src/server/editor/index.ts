@@ -15,6 +15,7 @@ import { gameRoutes } from './tables/games.ts';
 import { lookRoutes } from './tables/looks.ts';
 import { stateRoutes } from './tables/page-state.ts';
 import { rankingRoutes } from './tables/rankings.ts';
+import { rouletteRoutes } from './tables/roulettes.ts';
 import { ruleRoutes } from './tables/rules.ts';
 import { setRoutes } from './tables/sets.ts';
 import { speechRoutes } from './tables/speech.ts';
@@ -72,6 +73,7 @@ export function mountEditor(
     ...gameRoutes(services, openSets),
     ...ruleRoutes(services, openSets, media),
     ...flagRoutes(services),
+    ...rouletteRoutes(services),
     ...choiceRoutes(services),
     ...lookRoutes(services, slots),
     ...rankingRoutes(services),

@@ -47,7 +47,7 @@ export function mountRoutes(
     const inTurn = async <Result>(work: () => Result | Promise<Result>): Promise<Result> =>
       request.method === 'GET' ? work() : inOrder(recordOf(request), work);
 
-    route.first?.(asked);
+    await route.first?.(asked);
     const { local } = route;
     if (!local || (openSets.isSiteMode() && (!route.set || siteSet !== null))) {
       return askMemberSite(services, request, route, { asked, siteSet, inTurn });

@@ -26,8 +26,8 @@ export interface SiteRoute {
    * next gift already runs the new rule. The text names the write in the log.
    */
   pull?: string;
-  /** Done here before anything else, so that it holds without the site too. */
-  first?(asked: Asked): void;
+  /** Done here before anything else, so that it holds without the site too. It may refuse. */
+  first?(asked: Asked): void | Promise<void>;
   /** Answers in the site's place while the streamer works without it. Absent: the data lie on the site alone. */
   local?: Answer;
   /** It is about one set: the one that the page names, else the active one. "told": the site learns which, too. */

@@ -1,8 +1,37 @@
-import { createPicker } from '../ui/index.ts';
+import { ask } from '../saving/request.ts';
+import { createPicker, pcToast } from '../ui/index.ts';
+import type { StockImage } from './images.ts';
+import { uploadImage } from './upload.ts';
 
-export const imagePicker = createPicker<string, object>();
+export const imagePicker = createPicker<StockImage, object>();
 
-/** Lets the streamer choose one of the published pictures. Gives an address that can be saved; null when closed. */
-export function chooseImage(): Promise<string | null> {
+/** Lets the streamer choose one of the published pictures. Null when the window is closed. */
+export function chooseImage(): Promise<StockImage | null> {
   return imagePicker.choose({});
+}
+
+/** Stored by the member site, under the name of its content. */
+const STORED = /^\/oi\/[0-9a-f]{64}\.[0-9a-z]+$/;
+
+/**
+ * Gives the address under which a published picture can be saved. Null when it can't be had, which the streamer has been
+ * told by then.
+ */
+export async function ingestImage({
+  key,
+  url = '',
+}: Pick<StockImage, 'key'> & { url?: string }): Promise<string | null> {
+  if (STORED.test(url)) return url;
+  const answer = await ask<{ url?: string }>('POST', '/api/web/ingest-image', { body: { key } });
+  if (answer.ok && answer.data.url) return answer.data.url;
+  pcToast(`画像を取り込めませんでした${answer.status ? '' : '（通信エラー）'}。画像は付いていません`);
+  return null;
+}
+
+/** The same for a picture of the streamer's own. */
+export async function bringImage(file: File): Promise<string | null> {
+  const answer = await uploadImage(file);
+  if (answer.ok && answer.data.url) return answer.data.url;
+  pcToast(answer.message || '画像をアップロードできませんでした');
+  return null;
 }

@@ -13,7 +13,7 @@ export interface StockImage {
 const list = createStore<readonly StockImage[]>(() =>
   askFor('/api/web/images/manifest', ({ images = [] }: { images?: readonly StockImage[] }) => images),
 );
-export const { value: stockImages } = list;
+export const { value: stockImages, state: imagesState } = list;
 
 const byKey = computed(() => new Map(stockImages.value?.map(({ key, url }) => [key, url])));
 
@@ -27,4 +27,13 @@ export async function loadImages(): Promise<void> {
 export function resolveActionImage(value: string | null): string | null {
   if (!value) return null;
   return /^(?:data:|https?:\/\/|\/)/i.test(value) ? value : byKey.value.get(value) || null;
+}
+
+const COMMON = 'common';
+
+/** The pictures for the open set's game come first, those for every game last. */
+export function imageGroups(images: readonly StockImage[], game?: string | null) {
+  const rankOf = (name: string) => (name === game ? 0 : name === COMMON ? 2 : 1);
+  const names = [...new Set(images.map(({ group }) => group))].sort((a, b) => rankOf(a) - rankOf(b));
+  return names.map((name) => ({ name, ofGroup: images.filter(({ group }) => group === name) }));
 }

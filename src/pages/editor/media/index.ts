@@ -1,4 +1,6 @@
 /** Pictures and sounds for rules and overlays. */
-export { chooseImage, imagePicker } from './choose-image.ts';
-export { loadImages, resolveActionImage, type StockImage, stockImages } from './images.ts';
+export { bringImage, chooseImage, ingestImage } from './choose-image.ts';
+export { ImageWindow } from './image-window.tsx';
+export { loadImages, resolveActionImage, type StockImage } from './images.ts';
+export { SoundWindow } from './sound-window.tsx';
 export { uploadImage } from './upload.ts';

@@ -1,3 +1,4 @@
+import type { WebSound } from '../../../rules/editor-records.ts';
 import { type Answer, ask } from '../saving/request.ts';
 
 const LIMIT_MS = 60_000;
@@ -8,4 +9,29 @@ export function uploadImage(file: File, kind?: 'background'): Promise<Answer<{ u
   form.set('image', file);
   if (kind) form.set('kind', kind);
   return ask('POST', '/api/web/overlay-image', { body: form, limitMs: LIMIT_MS });
+}
+
+/** Gives its address. */
+export async function uploadSound(file: File): Promise<Answer<string>> {
+  const form = new FormData();
+  form.set('audio', file);
+  const answer = await ask<StoredSound>('POST', '/api/web/overlay-audio', { body: form, limitMs: LIMIT_MS });
+  return addressIn(answer);
+}
+
+/** Stores a sound from elsewhere in the web, which may be gone tomorrow. Gives its new address. */
+export async function ingestSound({ url, name }: Pick<WebSound, 'url' | 'name'>): Promise<Answer<string>> {
+  const body = { url, name };
+  return addressIn(await ask<StoredSound>('POST', '/api/web/ingest-sound', { body, limitMs: LIMIT_MS }));
+}
+
+interface StoredSound {
+  url?: string;
+  sound?: { url?: string };
+}
+
+function addressIn(answer: Answer<StoredSound>): Answer<string> {
+  if (!answer.ok) return answer;
+  const address = answer.data.url || answer.data.sound?.url;
+  return address ? { ...answer, data: address } : { ...answer, ok: false, data: {} };
 }

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { PickerGift, WebAction, WebActionSave } from '../../../rules/editor-records.ts';
+import type { PickerGift, WebAction, WebActionSave, WebSound } from '../../../rules/editor-records.ts';
 import { createNewestWrite } from '../saving/newest-write.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { withGift } from '../triggers/index.ts';
@@ -95,6 +95,24 @@ const sendFlag = createNewestWrite(async (id, body: { setId: number; flagId: num
 export async function chooseFlag({ id }: WebAction, flagId: number | null): Promise<void> {
   const answer = await sendFlag(id, { setId: setOfCards(), flagId });
   if (answer && !answer.ok) pcToast(failureText(answer, 'フラグを設定できませんでした'));
+}
+
+/** Opens the window for a rule's sound. */
+export function openAudioModal(rule: WebAction): void {
+  openedSound.value = { setId: setOfCards(), rule };
+}
+
+/** The rule whose sound is being chosen. A new record for each opening. */
+export const openedSound = signal<{ setId: number; rule: WebAction } | null>(null);
+
+/** Null: it makes none. False when it isn't saved. */
+export async function saveActionSound(
+  { setId, rule: { id, gift_name } }: NonNullable<typeof openedSound.value>,
+  sound: WebSound | null,
+): Promise<boolean> {
+  const answer = await postAction(setId, { id, gift_name, ...(sound ? { sound } : { clearSound: true }) });
+  if (!answer.ok) pcToast(answer.message || (sound ? '音を保存できませんでした' : '音を外せませんでした'));
+  return answer.ok;
 }
 
 /** The rule answers another gift from now on, in place of one that has ended. */

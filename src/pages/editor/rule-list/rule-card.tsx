@@ -1,4 +1,4 @@
-import type { WebFlag } from '../../../rules/editor-records.ts';
+import type { WebFlag, WebSound } from '../../../rules/editor-records.ts';
 import { FlagMenu } from '../flags/index.ts';
 import { Badge, Button, Icon, IconButton, type IconName, Picture, Switch } from '../ui/index.ts';
 import { Cause, type CauseProps } from './cause.tsx';
@@ -15,6 +15,7 @@ interface RuleCardProps extends CauseProps {
   onEdit(): unknown;
   onFlag(id: number | null): unknown;
   onFlags(): unknown;
+  onSound(): unknown;
   onSwitch(on: boolean): unknown;
   onRun(): unknown;
   onListHidden(): unknown;
@@ -51,13 +52,7 @@ export function RuleCard(props: RuleCardProps) {
               <Tag key={tag.icon} {...tag} />
             ))}
             <FlagMenu flag={flag} flags={flags} onChoose={props.onFlag} onManage={props.onFlags} />
-            {sound && (
-              <span class="rule-sound">
-                <Icon name="speaker" />
-                <span data-no-i18n>{sound.name || '(音源)'}</span>
-                <span>{`${sound.volume}%`}</span>
-              </span>
-            )}
+            <SoundButton sound={sound} onPress={props.onSound} />
           </div>
         </div>
       </div>
@@ -85,6 +80,27 @@ export function RuleCard(props: RuleCardProps) {
         </div>
       </div>
     </>
+  );
+}
+
+function SoundButton({ sound, onPress }: { sound: WebSound | null; onPress(): unknown }) {
+  return (
+    <button
+      type="button"
+      class="tag-button rule-sound"
+      title={sound ? 'オーディオを変更' : 'オーディオを追加'}
+      onClick={() => onPress()}
+    >
+      <Icon name="speaker" />
+      {sound ? (
+        <>
+          <span data-no-i18n>{sound.name || '(音源)'}</span>
+          <span dir="ltr">{`${sound.volume}%`}</span>
+        </>
+      ) : (
+        <span>追加</span>
+      )}
+    </button>
   );
 }
 

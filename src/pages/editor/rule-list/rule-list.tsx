@@ -4,12 +4,16 @@ import { TRIGGER_TYPES, type TriggerType } from '../../../rules/matching/trigger
 import { giftOf } from '../../../rules/web-action.ts';
 import { FlagsWindow, flagOf, flags, openFlagModal } from '../flags/index.ts';
 import { findGift, knownGifts, swapFor } from '../gifts/index.ts';
+import { SoundWindow } from '../media/index.ts';
 import { Chip, DragList, Empty, Failed, Icon, type IconName, Reading, Segments } from '../ui/index.ts';
 import { arrange, PRICE_ORDERS, priceOrderOf, sortActions } from './arrange.ts';
 import {
   chooseFlag,
   copyAction,
   deleteAction,
+  openAudioModal,
+  openedSound,
+  saveActionSound,
   swapRetiredGift,
   toggleAction,
   toggleListHidden,
@@ -58,6 +62,7 @@ export function RuleList() {
       )}
       <AddButton />
       <FlagsWindow />
+      <RuleSound />
     </section>
   );
 }
@@ -100,6 +105,21 @@ function rulesIn(rules: readonly WebAction[], filter: Filter): readonly WebActio
   return filter === 'all' ? rules : rules.filter(({ triggerType }) => triggerType === filter);
 }
 
+function RuleSound() {
+  const { value: opened } = openedSound;
+  if (!opened) return null;
+  return (
+    <SoundWindow
+      key={opened.rule.id}
+      sound={opened.rule.sound}
+      onSave={(sound) => saveActionSound(opened, sound)}
+      onClose={() => {
+        if (openedSound.value === opened) openedSound.value = null;
+      }}
+    />
+  );
+}
+
 function AddButton() {
   return (
     <button type="button" class="rules-add" title="アクションを追加" onClick={openNew}>
@@ -130,6 +150,7 @@ function Rule({ rule }: { rule: WebAction }) {
       onEdit={() => openEdit(id)}
       onFlag={(flagId) => chooseFlag(rule, flagId)}
       onFlags={openFlagModal}
+      onSound={() => openAudioModal(rule)}
       onSwitch={(on) => toggleAction(rule, on)}
       onRun={() => toggleExec(id)}
       onListHidden={() => toggleListHidden(rule)}

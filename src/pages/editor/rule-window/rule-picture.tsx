@@ -1,39 +1,27 @@
 import { useComputed } from '@preact/signals';
-import { useRef } from 'preact/hooks';
 import { resolveActionImage } from '../media/index.ts';
-import { Button, Icon, Picture } from '../ui/index.ts';
+import { Button, chooseFile, Icon, Picture } from '../ui/index.ts';
 import type { RuleEditing } from './editing.ts';
 
 /** What the overlays show for the rule. */
 export function RulePicture({ editing }: { editing: RuleEditing }) {
-  const chooser = useRef<HTMLInputElement>(null);
   const { value: image } = useComputed(() => editing.draft.value.image);
+  const { value: arriving } = editing.arriving;
+  const bring = async () => {
+    const file = await chooseFile('image/*');
+    if (file) editing.bringPicture(file);
+  };
   return (
     <div class="field">
       <span class="field-label">アクション画像 (任意)</span>
       <div class="draft-picture">
-        <button type="button" title="画像を選ぶ" aria-label="画像を選ぶ" onClick={() => chooser.current?.click()}>
-          {editing.isBringing.value ? (
-            <span class="ring" />
-          ) : (
-            <Picture address={resolveActionImage(image)}>
-              <Icon name="plus" />
-            </Picture>
-          )}
+        <button type="button" title="画像を選ぶ" aria-label="画像を選ぶ" onClick={bring}>
+          <Picture address={arriving ? arriving.address : resolveActionImage(image)}>
+            {arriving ? <span class="ring" /> : <Icon name="plus" />}
+          </Picture>
         </button>
-        <input
-          ref={chooser}
-          type="file"
-          accept="image/*"
-          hidden
-          onChange={({ currentTarget }) => {
-            const [file] = currentTarget.files ?? [];
-            // Or the same one could not be chosen again.
-            currentTarget.value = '';
-            if (file) editing.bringPicture(file);
-          }}
-        />
-        {(image || editing.isBringing.value) && (
+        <Button onPress={editing.choosePicture}>同梱から選ぶ</Button>
+        {(image || arriving) && (
           <Button kind="quiet" onPress={editing.clearPicture}>
             クリア
           </Button>

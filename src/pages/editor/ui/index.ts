@@ -1,4 +1,5 @@
 /** Everything that is seen and pressed. It knows no route and no store: it shows what it is given, and says what was done. */
+export { chooseFile } from './choose-file.ts';
 export { EmojiText, splitEmoji, TriggerIcon } from './emoji.tsx';
 export { Chip, Segments, Switch, TickBox } from './fields/choices.tsx';
 export { CopyField, copyText } from './fields/copy-field.tsx';
@@ -23,5 +24,6 @@ export { Picture } from './parts/picture.tsx';
 export { Empty, Failed, Guarded, Reading } from './parts/states.tsx';
 export { createPicker, type Picker } from './picker.ts';
 export { timeText } from './time.ts';
+export { playTones, type Tone } from './tones.ts';
 export { usePress } from './use-press.ts';
 export { JA_VIEWER, languages, pageAddress, pageText, setLanguage, TX } from './words.ts';

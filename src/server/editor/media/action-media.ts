@@ -33,6 +33,7 @@ const SOUND_TYPES = {
   'audio/mp3': '.mp3',
   'audio/wav': '.wav',
   'audio/x-wav': '.wav',
+  'audio/wave': '.wav',
   'audio/ogg': '.ogg',
   'audio/webm': '.webm',
   'audio/mp4': '.m4a',

@@ -1,4 +1,7 @@
+import { parse } from 'node:path';
 import express, { type Express } from 'express';
+import type { ActionSound } from '../../../rules/records.ts';
+import { cutText } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { jsonOf } from '../../lib/ask-site.ts';
 import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
@@ -11,9 +14,39 @@ const LARGEST = 12 * 1024 * 1024;
 /** For the form around the file. */
 const FORM = 64 * 1024;
 const LIMIT_MS = 30_000;
-const PICTURES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/svg+xml'];
 
-/** Pictures that the streamer brings along. The member site keeps them, or this machine while it isn't asked. */
+interface Upload {
+  /** What the member site calls the file in its form. */
+  field: string;
+  types: readonly string[];
+  /** For a file of another type. */
+  wrongType: string;
+  /** Keeps it here. Gives what the page gets. */
+  keep(media: ActionMedia, file: File, bytes: Uint8Array, kind?: string): object;
+}
+
+const UPLOADS: Readonly<Record<string, Upload>> = {
+  '/api/web/overlay-image': {
+    field: 'image',
+    types: ['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/svg+xml'],
+    wrongType: 'png/jpg/gif/webp/svg のみ使えます',
+    keep: (media, { type }, bytes, kind) => ({
+      url: media.keepFile(kind === 'background' ? kind : 'picture', type, bytes),
+    }),
+  },
+  '/api/web/overlay-audio': {
+    field: 'audio',
+    types: ['audio/mpeg', 'audio/mp3', 'audio/wav', 'audio/x-wav', 'audio/wave'],
+    wrongType: 'mp3/wav のみ使えます',
+    keep(media, { type, name }, bytes) {
+      const url = media.keepFile('sound', type, bytes);
+      const sound: ActionSound = { url, file: url, name: cutText(parse(name).name, 200), volume: 100, kind: 'local' };
+      return { url, sound };
+    },
+  },
+};
+
+/** Pictures and sounds that the streamer brings along. The member site keeps them, or this machine while it isn't asked. */
 export function mountUploads(
   app: Express,
   services: Pick<Services, 'config' | 'gate' | 'log'>,
@@ -21,34 +54,35 @@ export function mountUploads(
   media: ActionMedia,
 ): void {
   const readForm = express.raw({ type: 'multipart/form-data', limit: LARGEST + FORM });
-  app.post('/api/web/overlay-image', services.gate.requireAuth, readForm, async (request, response) => {
-    response.set('Cache-Control', 'no-store');
-    const { file, kind } = await formIn(request.body, request.get('content-type'));
-    if (!file) return response.status(400).json({ error: 'no file' });
-    if (!PICTURES.includes(file.type)) {
-      return response.status(415).json({ error: 'unsupported', message: 'png/jpg/gif/webp/svg のみ使えます' });
-    }
-    if (!openSets.isSiteMode()) {
-      const bytes = new Uint8Array(await file.arrayBuffer());
-      return response.json({ url: media.keepFile(kind === 'background' ? kind : 'picture', file.type, bytes) });
-    }
+  for (const [path, { field, types, wrongType, keep }] of Object.entries(UPLOADS)) {
+    app.post(path, services.gate.requireAuth, readForm, async (request, response) => {
+      response.set('Cache-Control', 'no-store');
+      const { file, kind } = await formIn(request.body, request.get('content-type'));
+      if (!file) return response.status(400).json({ error: 'no file' });
+      if (!types.includes(file.type)) return response.status(415).json({ error: 'unsupported', message: wrongType });
+      if (!openSets.isSiteMode()) {
+        return response.json(keep(media, file, new Uint8Array(await file.arrayBuffer()), kind));
+      }
 
-    const { config, log } = services;
-    const form = new FormData();
-    form.set('image', file);
-    if (kind) form.set('kind', kind);
-    const headers = { accept: 'application/json', authorization: `Bearer ${config.AUTH_TOKEN}` };
-    try {
-      const address = config.MEMBER_SITE_URL + request.path;
-      const text = await askWeb(address, { method: 'POST', headers, body: form, timeLimitMs: LIMIT_MS });
-      return response.json(asRecord(jsonOf(text)));
-    } catch (error) {
-      log.warn('web-relay', `POST ${request.path}: ${errorText(error)}`);
-      const refusal = error instanceof HttpRefusal ? error : null;
-      const { error: code = 'upload failed', message } = asRecord(jsonOf(refusal?.text ?? ''));
-      return response.status(refusal && refusal.status >= 400 ? refusal.status : 502).json({ error: code, message });
-    }
-  });
+      const form = new FormData();
+      form.set(field, file);
+      if (kind) form.set('kind', kind);
+      try {
+        return response.json(await sendForm(services, path, form));
+      } catch (error) {
+        services.log.warn('web-relay', `POST ${path}: ${errorText(error)}`);
+        const refusal = error instanceof HttpRefusal ? error : null;
+        const { error: code = 'upload failed', message } = asRecord(jsonOf(refusal?.text ?? ''));
+        return response.status(refusal && refusal.status >= 400 ? refusal.status : 502).json({ error: code, message });
+      }
+    });
+  }
+}
+
+async function sendForm({ config }: Pick<Services, 'config'>, path: string, form: FormData): Promise<object> {
+  const headers = { accept: 'application/json', authorization: `Bearer ${config.AUTH_TOKEN}` };
+  const address = config.MEMBER_SITE_URL + path;
+  return asRecord(jsonOf(await askWeb(address, { method: 'POST', headers, body: form, timeLimitMs: LIMIT_MS })));
 }
 
 /** The first file of a form, and what it is for. */

@@ -54,7 +54,8 @@ export function flagRoutes({ db }: Pick<Services, 'db'>): Routes {
   };
 }
 
-function looksIn({ body }: Asked): Pick<WebFlag, 'name' | 'color'> {
+/** The name and the colour of a flag or a roulette. */
+export function looksIn({ body }: Asked): Pick<WebFlag, 'name' | 'color'> {
   return {
     name: cutText(textOf(body.name ?? '').trim(), 60),
     color: cutText(textOf(body.color ?? '#e74c3c'), 20),

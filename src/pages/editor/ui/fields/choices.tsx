@@ -58,15 +58,17 @@ interface SegmentsProps<Value> {
   value: Value;
   /** With icons the parts are tall, the icon above its label. */
   options: readonly { value: Value; label: string; icon?: IconName; title?: string }[];
+  /** The icons stand before their labels. */
+  low?: boolean;
   disabled?: boolean;
   onChange(value: Value): unknown;
 }
 
 export function Segments<Value extends string | number | boolean | null>(props: SegmentsProps<Value>) {
-  const { label, value, options, disabled = false, onChange } = props;
+  const { label, value, options, low = false, disabled = false, onChange } = props;
   const press = usePress(onChange);
   return (
-    <fieldset class="segments" aria-label={label}>
+    <fieldset class={`segments ${low ? 'segments-low' : ''}`} aria-label={label}>
       {options.map((option) => (
         <button
           key={String(option.value)}

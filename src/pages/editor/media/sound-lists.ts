@@ -1,0 +1,30 @@
+import { askFor } from '../saving/request.ts';
+import { createStore } from '../saving/store.ts';
+
+/** Sounds that the member site offers, with the credit that belongs beside them. */
+export interface SoundList {
+  attribution: string;
+  items: readonly ListedSound[];
+}
+
+export type ListedSound = Readonly<{ name?: string; url: string }>;
+
+const soundList = (name: string) =>
+  createStore<SoundList>(() =>
+    askFor(`/api/sounds/${name}`, ({ attribution = '', items = [] }: Partial<SoundList>) => ({ attribution, items })),
+  );
+
+export const SOUND_LISTS = { popular: soundList('trending'), library: soundList('library') };
+
+/** Reads one once. */
+export async function loadSounds(name: keyof typeof SOUND_LISTS): Promise<void> {
+  const { state, read } = SOUND_LISTS[name];
+  const { is } = state.peek();
+  if (is === 'unread' || is === 'failed') await read();
+}
+
+/** Those whose name has the text in it, in any letter case. */
+export function soundsNamed(sounds: readonly ListedSound[], text: string): readonly ListedSound[] {
+  const wanted = text.toLowerCase();
+  return wanted ? sounds.filter(({ name = '' }) => name.toLowerCase().includes(wanted)) : sounds;
+}

@@ -1,0 +1,136 @@
+import { useEffect, useState } from 'preact/hooks';
+import type { WebSound } from '../../../rules/editor-records.ts';
+import { Button, chooseFile, Segments, SliderRow, TextField, Window } from '../ui/index.ts';
+import { hearSound, stopSound } from './player.ts';
+import { SoundChoice } from './sound-choice.tsx';
+import { editSound, type SaveSound, type SoundEditing } from './sound-editing.ts';
+import type { SOUND_LISTS } from './sound-lists.ts';
+
+interface SoundWindowProps {
+  /** What is there now. */
+  sound: WebSound | null;
+  onSave: SaveSound;
+  onClose(): unknown;
+}
+
+type Tab = 'own' | keyof typeof SOUND_LISTS;
+
+/** Whoever draws it gives each opening a key of its own. */
+export function SoundWindow({ sound, onSave, onClose }: SoundWindowProps) {
+  const [tab, setTab] = useState<Tab>('own');
+  const [editing] = useState(() => editSound(sound, onSave));
+  useEffect(
+    () => () => {
+      stopSound();
+      editing.leave();
+    },
+    [editing],
+  );
+  const closeAfter = (save: () => Promise<boolean>) => async () => {
+    if (await save()) onClose();
+  };
+  const isSaving = editing.isSaving.value;
+  return (
+    <Window
+      title="オーディオを選択"
+      onClose={onClose}
+      foot={
+        tab === 'own' && (
+          <>
+            <Button kind="danger" disabled={isSaving} onPress={closeAfter(editing.remove)}>
+              音声を外す
+            </Button>
+            <Button kind="main" busy={isSaving} onPress={closeAfter(editing.save)}>
+              {isSaving ? '保存中…' : '保存'}
+            </Button>
+          </>
+        )
+      }
+    >
+      <div class="sound-tabs">
+        <Segments<Tab>
+          low
+          label="音の選び方"
+          value={tab}
+          options={[
+            { value: 'own', label: '自分で入れる', icon: 'export' },
+            { value: 'popular', label: '人気の音', icon: 'fire' },
+            { value: 'library', label: 'ライブラリ', icon: 'music' },
+          ]}
+          onChange={setTab}
+        />
+      </div>
+      {tab === 'own' ? (
+        <OwnSound editing={editing} />
+      ) : (
+        <SoundChoice
+          key={tab}
+          list={tab}
+          volume={editing.draft.value.volume}
+          isBusy={isSaving}
+          onChoose={(chosen) => closeAfter(() => editing.choose(chosen))()}
+        />
+      )}
+    </Window>
+  );
+}
+
+function OwnSound({ editing }: { editing: SoundEditing }) {
+  const { typed, name, volume } = editing.draft.value;
+  const url = editing.url.value;
+  return (
+    <>
+      <div class="sound-address">
+        <TextField
+          label="音源URL（http/https）"
+          placeholder="https://example.com/sound.mp3"
+          value={typed}
+          onChange={(text) => editing.change({ typed: text })}
+        />
+        <Button icon="play" disabled={!url} onPress={() => hearSound(url, volume)}>
+          試聴
+        </Button>
+      </div>
+      <div class="field">
+        <span class="field-label">またはローカルファイル</span>
+        <div class="sound-file">
+          <Button
+            onPress={async () => {
+              const file = await chooseFile('audio/mpeg, audio/wav');
+              if (file) editing.bring(file);
+            }}
+          >
+            ファイルを選択
+          </Button>
+          <UploadState editing={editing} />
+        </div>
+      </div>
+      <TextField
+        label="曲名（任意・未入力ならファイル名/URLから自動）"
+        value={name}
+        onChange={(text) => editing.change({ name: text })}
+      />
+      <SliderRow
+        label="音量"
+        unit="%"
+        min={0}
+        max={100}
+        value={volume}
+        onChange={(percent) => editing.change({ volume: percent })}
+      />
+    </>
+  );
+}
+
+function UploadState({ editing }: { editing: SoundEditing }) {
+  const { value: upload } = editing.upload;
+  if (!upload) return null;
+  if (upload.is === 'failed') {
+    return (
+      <p class="field-wrong" role="alert">
+        {upload.message}
+      </p>
+    );
+  }
+  return <p role="status">{upload.is === 'sending' ? `アップロード中… ${upload.name}` : `✓ ${upload.name}`}</p>;
+}
