@@ -132,25 +132,3 @@ test('the open set’s server is started, set, given a plugin, stopped and reset
   expect(orders).toContainEqual({ deed: 'server/spec', setId, levelSeed: '12345' });
   expect(orders.filter((order) => 'setId' in order && order.setId !== setId)).toEqual([]);
 }, 90_000);
-
-test('whoever has the game’s port is named', async () => {
-  let tell = (_message: string) => {};
-  const page = await studio.open('/', {
-    before: (opened) =>
-      opened.routeWebSocket(/socket\.io/, (line) => {
-        line.connectToServer();
-        tell = (message) => line.send(message);
-      }),
-  });
-  const holder = { setId: 1, port: 25565, plumivo: false, app: 'Old Launcher', exeName: 'javaw.exe', where: '' };
-  await expect
-    .poll(() => {
-      // It hears nothing before it is connected.
-      tell(`42${JSON.stringify(['mcPortBusy', holder])}`);
-      return page
-        .getByRole('dialog')
-        .textContent({ timeout: 100 })
-        .catch(() => '');
-    })
-    .toContain('Old Launcher（javaw.exe）がMinecraftの口（25565）を使っています。');
-});

@@ -14,7 +14,7 @@ import { GiftWindow } from './gifts/index.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { followLog, Log, LogButton } from './log/index.ts';
 import { startLooks } from './looks/index.ts';
-import { ImageWindow } from './media/index.ts';
+import { followRuleSounds, ImageWindow } from './media/index.ts';
 import { PortTaken, startMinecraft } from './minecraft/index.ts';
 import { nameForOthers } from './outside.ts';
 import { startOverlayCards } from './overlay-cards/index.ts';
@@ -37,6 +37,7 @@ const steps = {
   startMinecraft,
   followCounters,
   followLog,
+  followRuleSounds,
   startLive,
   startSpeech,
   showLastPlace,

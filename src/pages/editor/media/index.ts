@@ -2,5 +2,6 @@
 export { bringImage, chooseImage, ingestImage } from './choose-image.ts';
 export { ImageWindow } from './image-window.tsx';
 export { loadImages, resolveActionImage, type StockImage } from './images.ts';
+export { followRuleSounds } from './rule-sounds.ts';
 export { SoundWindow } from './sound-window.tsx';
 export { uploadImage } from './upload.ts';
