@@ -120,8 +120,4 @@ export function mountLooks(app: Express, data: StreamerData): void {
     data.saveAccount('account_ranking', { ...normalizeRankings(looks) });
     response.json({ settings: rankings() });
   });
-
-  app.post('/api/web/test-send', (_request, response) => {
-    response.json({ success: true });
-  });
 }

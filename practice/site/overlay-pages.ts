@@ -9,7 +9,7 @@ import { overlayPageFile } from '../../src/server/overlay/overlay-page.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..');
 /** Stands in the address of the streamer's overlays. */
-const TOKEN = 'practice-overlays';
+export const TOKEN = 'practice-overlays';
 
 /**
  * The streamer's overlays on the member site, at "/o/<token>": the program's own pages, fed by what the program tells on

@@ -33,7 +33,8 @@ export interface StreamerData {
 
 export type SiteRow = Record<string, unknown>;
 export type SiteTable = 'sets' | 'overlay_settings' | 'flags' | 'roulettes' | 'actions' | 'my_screen';
-export type AccountPart = 'my_screen_active' | 'account_ranking' | 'profile' | 'youtube' | 'viewers' | 'tts';
+export type AccountPart =
+  'my_screen_active' | 'account_ranking' | 'profile' | 'youtube' | 'viewers' | 'tts' | 'overlay_cards' | 'editor_prefs';
 
 export function mountPull(app: Express, data: StreamerData): void {
   app.get('/api/sync/pull', ({ query }, response) => {

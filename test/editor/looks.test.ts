@@ -110,7 +110,7 @@ test('a ranking shows its new look when the save is answered, and test viewers t
 
 test('what only the member site draws comes from there, and an empty page when it is away', async () => {
   const page = async () => (await fetch(`${server.url}/o/app?view=kit-win-goal&preview=1`)).text();
-  await vi.waitFor(async () => expect(await page()).toContain('id="fit"'));
+  await vi.waitFor(async () => expect(await page()).toContain('Win / ゴール'));
   expect(site.requests.at(-1)).toMatchObject({ query: { view: 'kit-win-goal', preview: '1' }, authorised: false });
   site.answer('/o/practice-overlays', { status: 503 });
   expect(await page()).toBe('<!doctype html><title>-</title>');

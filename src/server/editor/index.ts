@@ -13,12 +13,14 @@ import { choiceRoutes } from './tables/choices.ts';
 import { flagRoutes } from './tables/flags.ts';
 import { gameRoutes } from './tables/games.ts';
 import { lookRoutes } from './tables/looks.ts';
+import { overlayCardRoutes } from './tables/overlay-cards.ts';
 import { stateRoutes } from './tables/page-state.ts';
 import { rankingRoutes } from './tables/rankings.ts';
 import { rouletteRoutes } from './tables/roulettes.ts';
 import { ruleRoutes } from './tables/rules.ts';
 import { setRoutes } from './tables/sets.ts';
 import { speechRoutes } from './tables/speech.ts';
+import { testSendRoutes } from './tables/test-sends.ts';
 import { viewerRoutes } from './tables/viewers.ts';
 
 export interface Editor {
@@ -76,7 +78,9 @@ export function mountEditor(
     ...rouletteRoutes(services),
     ...choiceRoutes(services),
     ...lookRoutes(services, slots),
-    ...rankingRoutes(services),
+    ...rankingRoutes,
+    ...overlayCardRoutes,
+    ...testSendRoutes(services),
     ...viewerRoutes,
     ...speechRoutes,
   });

@@ -2,10 +2,13 @@ import type { Express, Request } from 'express';
 import { metricOf, webOiActions } from '../../rules/overlay/overlay-payload.ts';
 import { askWeb } from '../lib/ask-web.ts';
 import { readPage } from '../lib/page.ts';
+import { passFile } from '../lib/pass-file.ts';
+import { hasPlainPath } from '../lib/site-path.ts';
 import type { Services } from '../services.ts';
 import type { Slots } from './slots.ts';
 
 const NOTHING = '<!doctype html><title>-</title>';
+const FILE_LIMIT_MS = 15_000;
 
 /**
  * The overlays as the editor frames them, at "/o/" and any word: those of the set that is open, in the look of a slot. What
@@ -24,6 +27,17 @@ export function mountPreviews(
       .set('Cache-Control', 'no-store')
       .type('html')
       .send(await pageFor(request));
+  });
+
+  // What the site's own are made of. It is the same for everybody, and nobody's token goes along.
+  app.get('/overlays/*file', async (request, response) => {
+    if (!hasPlainPath(request)) response.sendStatus(404);
+    else {
+      await passFile(response, config.MEMBER_SITE_URL + request.originalUrl, {
+        timeLimitMs: FILE_LIMIT_MS,
+        kept: ['cache-control', 'etag'],
+      });
+    }
   });
 
   function pageFor({ query, url }: Request): string | Promise<string> {

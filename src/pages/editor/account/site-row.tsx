@@ -1,4 +1,5 @@
-import { PLATFORMS, type Platform } from '../../../rules/platforms.ts';
+import { PLAT_ALL } from '../../../rules/overlay/catalogue/sites.ts';
+import type { Platform } from '../../../rules/platforms.ts';
 import { Icon } from '../ui/index.ts';
 import { SITES } from './sites.ts';
 
@@ -12,7 +13,7 @@ interface SiteRowProps {
 export function SiteRow({ usable, whyNot }: SiteRowProps) {
   return (
     <span class="site-row">
-      {PLATFORMS.map((site) => {
+      {PLAT_ALL.map((site) => {
         const { name, logo } = SITES[site];
         const isUsable = usable.includes(site);
         const reason = (!isUsable && whyNot?.(site)) || '';
