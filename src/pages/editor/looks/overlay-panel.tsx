@@ -23,8 +23,8 @@ export function OverlayPanel() {
   return (
     <section ref={panel} class={`overlays ${hasForm ? `overlays-${form}` : ''}`}>
       <div class="overlays-main">
-        <GiftList onSettings={() => setForm('giftList')} />
-        <SmartBar onSettings={() => setForm('smartBar')} />
+        <GiftList onSettings={() => setForm('gift-list')} />
+        <SmartBar onSettings={() => setForm('smart-bar')} />
       </div>
       {hasForm ? (
         <SettingsForm key={form} of={form} onClose={() => setForm(null)} />

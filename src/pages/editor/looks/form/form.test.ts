@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { normalizeSetSettings, type OverlaySettings } from '../../../../rules/overlay/overlay-settings.ts';
 import { BACKGROUND, GIFT_LIST_BASICS, GIFT_LIST_DETAILS } from './gift-list.ts';
 import type { FormColumn } from './rows.ts';
 import { SMART_BAR, WINS } from './smart-bar.ts';
+import { withoutPastSeason } from './theme-field.tsx';
 
 const defaults = normalizeSetSettings({});
 const GIFT_LIST = [...GIFT_LIST_BASICS, ...GIFT_LIST_DETAILS, BACKGROUND];
@@ -62,4 +63,16 @@ test.each<[Partial<OverlaySettings>, string]>([
   const always = shownIn(GIFT_LIST.map(({ rows }) => ({ rows: rows.filter(({ isShown }) => !isShown) })));
   const shown = shownIn(GIFT_LIST, { ...defaults, ...chosen });
   expect(shown.filter((key) => !always.includes(key)).sort()).toEqual(expected.split(' ').sort());
+});
+
+test('a seasonal theme is left for the one before it as soon as its season is over', () => {
+  const at = (day: string, theme: string) => {
+    vi.setSystemTime(`2026-${day}T12:00+09:00`);
+    return withoutPastSeason(theme);
+  };
+  expect(at('12-26', 'xmas~dark')).toBe('xmas~dark');
+  expect(at('12-27', 'xmas~dark')).toBe('dark');
+  expect(at('12-27', 'neon')).toBe('neon');
+  expect(at('12-27', 'unknown')).toBe('standard');
+  vi.useRealTimers();
 });

@@ -84,22 +84,21 @@ function SettingField<Settings extends object>({ row, isPart = false, settings, 
     }
     case 'int':
     case 'float': {
-      const number = {
-        label,
-        // 0.35 for a stored 0.349.
-        value: Number((Number(shown(key)) * times).toFixed(2)),
-        min: spec.min * times,
-        max: spec.max * times,
-        step,
-        unit,
-        onChange: (value: number) => change(value / times),
-      };
-      if (!isPart)
-        return spec.max - spec.min > MOST_ON_SLIDER ? <NumberField {...number} /> : <SliderRow {...number} />;
+      const Field = isPart || spec.max - spec.min > MOST_ON_SLIDER ? NumberField : SliderRow;
       return (
         <>
-          {!bare && <span>{label}</span>}
-          <NumberField {...number} bare />
+          {isPart && !bare && <span>{label}</span>}
+          <Field
+            bare={isPart}
+            label={label}
+            // 0.35 for a stored 0.349.
+            value={Number((Number(shown(key)) * times).toFixed(2))}
+            min={spec.min * times}
+            max={spec.max * times}
+            step={step}
+            unit={unit}
+            onChange={(value) => change(value / times)}
+          />
         </>
       );
     }
@@ -128,7 +127,9 @@ function SettingField<Settings extends object>({ row, isPart = false, settings, 
           onChange={change}
         />
       );
-    default:
+    // Lists have parts of their own.
+    case 'idlist':
+    case undefined:
       return null;
   }
 }

@@ -7,7 +7,7 @@ import { BACKGROUND, GIFT_LIST_BASICS, GIFT_LIST_DETAILS } from './gift-list.ts'
 import { SettingFields } from './setting-fields.tsx';
 import { SMART_BAR, WINS } from './smart-bar.ts';
 
-const TITLES = { giftList: 'ギフト一覧の設定', smartBar: 'スマートバーの設定' };
+const TITLES = { 'gift-list': 'ギフト一覧の設定', 'smart-bar': 'スマートバーの設定' };
 export type FormOf = keyof typeof TITLES;
 
 /** As long as the page lives. */
@@ -42,7 +42,7 @@ function Fields({ of }: Pick<SettingsFormProps, 'of'>) {
     return <Failed text="設定を読み込めませんでした。通信を確認してください。" onRetry={readSettings} />;
   }
   const shared = { settings, onChange: changeSettings };
-  if (of === 'smartBar') {
+  if (of === 'smart-bar') {
     return (
       <div class="settings-columns">
         <SettingFields column={SMART_BAR} {...shared} />

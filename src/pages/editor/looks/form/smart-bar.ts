@@ -10,8 +10,8 @@ export const SMART_BAR: FormColumn<OverlaySettings> = {
     { key: 'barHeight', label: 'バーの高さ', unit: 'px' },
     { key: 'barFontScale', label: '文字サイズ', unit: '%' },
     { key: 'barIconScale', label: 'アイコンサイズ', unit: '%' },
-    { key: 'barBgOpacity', label: '背景の透過度', unit: '%' },
-    { key: 'barBgColor', label: '背景色' },
+    { key: 'barBgOpacity', label: '背景の透過度（スタンダードだけ）', unit: '%' },
+    { key: 'barBgColor', label: '背景色（スタンダードだけ）' },
   ],
 };
 
