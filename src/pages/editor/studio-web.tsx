@@ -18,6 +18,7 @@ import { followRuleSounds, ImageWindow } from './media/index.ts';
 import { PortTaken, startMinecraft } from './minecraft/index.ts';
 import { nameForOthers } from './outside.ts';
 import { startOverlayCards } from './overlay-cards/index.ts';
+import { RouletteWindow, startRoulettes } from './roulettes/index.ts';
 import { startRules } from './rule-list/index.ts';
 import { RuleWindow } from './rule-window/index.ts';
 import { ask } from './saving/request.ts';
@@ -33,6 +34,7 @@ const steps = {
   startLooks,
   startOverlayCards,
   startRules,
+  startRoulettes,
   startAccount,
   startMinecraft,
   followCounters,
@@ -76,6 +78,7 @@ function showPage() {
       <DisconnectBanner />
       <RuleWindow />
       <GiftWindow />
+      <RouletteWindow />
       <ImageWindow />
       <ShareCodeWindows />
       <GameWindows />

@@ -46,5 +46,5 @@ export function FlagMenu({ flag, flags, onChoose, onManage }: FlagMenuProps) {
 
 /** Without a colour it is an empty place. */
 export function Dot({ color }: Partial<WebFlag>) {
-  return <span class={`flag-dot ${color ? '' : 'flag-none'}`} style={{ background: color }} />;
+  return <span class={`colour-dot ${color ? '' : 'flag-none'}`} style={{ background: color }} />;
 }

@@ -2,15 +2,18 @@ import { clamp } from '../../../rules/values.ts';
 
 let playing: HTMLAudioElement | null = null;
 
+/** `volume`: 0 to 100. */
+export function playSound(url: string, volume: number): HTMLAudioElement {
+  const sound = new Audio(url);
+  sound.volume = clamp(volume, 0, 100) / 100;
+  sound.play().catch((error) => console.warn(`${url}:`, error));
+  return sound;
+}
+
 /** Lets the streamer hear a sound before it is chosen. The one before it ends. `volume`: 0 to 100. */
 export function hearSound(url: string, volume: number): void {
   stopSound();
-  const sound = new Audio(url);
-  sound.volume = clamp(volume, 0, 100) / 100;
-  playing = sound;
-  sound.play().catch(() => {
-    // It can't be played, or was stopped before it began.
-  });
+  playing = playSound(url, volume);
 }
 
 export function stopSound(): void {

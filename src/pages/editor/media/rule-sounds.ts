@@ -1,5 +1,5 @@
-import { clamp } from '../../../rules/values.ts';
 import { onServerEvent } from '../frame/server-events.ts';
+import { playSound } from './player.ts';
 
 /** The sound of a rule that runs. */
 interface RuleSound {
@@ -14,9 +14,6 @@ interface RuleSound {
 export function followRuleSounds(): void {
   onServerEvent<RuleSound>('playAudio', ({ url, file, volume }) => {
     const address = url || file;
-    if (!address) return;
-    const sound = new Audio(address);
-    sound.volume = clamp(volume, 0, 100) / 100;
-    sound.play().catch((error) => console.warn(`${address}:`, error));
+    if (address) playSound(address, volume);
   });
 }

@@ -5,6 +5,7 @@ import { giftOf } from '../../../rules/web-action.ts';
 import { FlagsWindow, flagOf, flags, openFlagModal } from '../flags/index.ts';
 import { findGift, knownGifts, swapFor } from '../gifts/index.ts';
 import { SoundWindow } from '../media/index.ts';
+import { actionLoops, giftRoulettes, onGiftTagToggle, openRouletteModal } from '../roulettes/index.ts';
 import { Chip, DragList, Empty, Failed, Icon, type IconName, Reading, Segments } from '../ui/index.ts';
 import { arrange, PRICE_ORDERS, priceOrderOf, sortActions } from './arrange.ts';
 import {
@@ -150,6 +151,10 @@ function Rule({ rule }: { rule: WebAction }) {
       onEdit={() => openEdit(id)}
       onFlag={(flagId) => chooseFlag(rule, flagId)}
       onFlags={openFlagModal}
+      roulettes={giftRoulettes.value}
+      loops={actionLoops(rule)}
+      onRoulette={(roulette, on) => onGiftTagToggle(roulette, giftOf(rule), on)}
+      onRoulettes={openRouletteModal}
       onSound={() => openAudioModal(rule)}
       onSwitch={(on) => toggleAction(rule, on)}
       onRun={() => toggleExec(id)}

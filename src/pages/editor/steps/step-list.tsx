@@ -1,5 +1,6 @@
 import { type Signal, useComputed, useSignal } from '@preact/signals';
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { watchDeleted } from '../roulettes/index.ts';
 import { DragList, IconButton } from '../ui/index.ts';
 import { RepeatChip, RepeatFields } from './repeat-chip.tsx';
 import { kindOf } from './step-kinds.ts';
@@ -19,6 +20,20 @@ interface StepListProps {
 export function StepList({ rows, onChange, giftName, newKey }: StepListProps) {
   /** By their places: a row that takes another's has its panel open too. */
   const open = useSignal<readonly number[]>([]);
+  // A step that goes on naming a deleted roulette would seem to have one.
+  useEffect(
+    () =>
+      watchDeleted((ids) =>
+        onChange((all) =>
+          all.map((row) =>
+            row.step.type === 'roulette' && ids.includes(String(row.step.rouletteTagId))
+              ? { ...row, step: { ...row.step, rouletteTagId: null } }
+              : row,
+          ),
+        ),
+      ),
+    [onChange],
+  );
   if (rows.length === 0) return <p class="step-none">ステップがありません。下のボタンで追加してください。</p>;
   return (
     <div class="steps">

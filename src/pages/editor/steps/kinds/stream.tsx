@@ -1,8 +1,8 @@
 import { normMultTargets } from '../../../../rules/matching/trigger-match.ts';
 import type { Step } from '../../../../rules/records.ts';
 import { asRecord, numberOr } from '../../../../rules/values.ts';
-import { rouletteLoops, roulettes } from '../../roulettes/index.ts';
-import { NumberField, Select, SliderRow, TickBox } from '../../ui/index.ts';
+import { openRouletteModal, rouletteLoops, roulettes } from '../../roulettes/index.ts';
+import { Button, NumberField, Select, SliderRow, TickBox } from '../../ui/index.ts';
 import type { StepKind, StepProps } from '../step-kind.ts';
 
 /** Steps that act on the stream's own numbers and on its gift list. */
@@ -78,6 +78,9 @@ export const roulette = {
         ]}
         onChange={(id) => onChange({ ...step, rouletteTagId: id })}
       />
+      <Button dense title="ルーレットを作る・直す" onPress={openRouletteModal}>
+        管理
+      </Button>
       <SliderRow
         bare
         label="回転時間"

@@ -1,0 +1,103 @@
+import type { ComponentChildren } from 'preact';
+import { useState } from 'preact/hooks';
+import { Button, IconButton } from '../parts/button.tsx';
+import { usePress } from '../use-press.ts';
+import { ColourField, ColourPresets } from './select.tsx';
+import { TextField } from './text-field.tsx';
+
+interface NameAndColourProps {
+  /** What the name is called. */
+  label: string;
+  placeholder?: string;
+  name: string;
+  color: string;
+  startsFocused?: boolean;
+  onChange(fields: { name?: string; color?: string }): unknown;
+  /** Enter. */
+  onCommit(): unknown;
+  onCancel?(): unknown;
+  /** Its buttons. */
+  children: ComponentChildren;
+}
+
+const MOST_LETTERS = 60;
+
+/** All that a category of the streamer's own is made of. */
+export function NameAndColour({ label, placeholder, name, color, onChange, children, ...props }: NameAndColourProps) {
+  const change = (colour: string) => onChange({ color: colour });
+  return (
+    <div class="name-and-colour">
+      <div>
+        <ColourField bare label="色" value={color} onChange={change} />
+        <TextField
+          bare
+          label={label}
+          placeholder={placeholder}
+          value={name}
+          maxLength={MOST_LETTERS}
+          onChange={(text) => onChange({ name: text })}
+          {...props}
+        />
+        {children}
+      </div>
+      <ColourPresets onChange={change} />
+    </div>
+  );
+}
+
+interface AddNamedProps extends Pick<NameAndColourProps, 'label' | 'placeholder'> {
+  title: string;
+  /** True when it is there. */
+  onAdd(fields: { name: string; color: string }): Promise<boolean>;
+}
+
+interface NamedRowProps {
+  /** Where it is put in order. */
+  order: ComponentChildren;
+  name: string;
+  color: string;
+  /** What is in it. */
+  note?: string;
+  onEdit(): unknown;
+  onDelete(): unknown;
+}
+
+/** One of such things in its list. */
+export function NamedRow({ order, name, color, note, onEdit, onDelete }: NamedRowProps) {
+  return (
+    <div class="named-row">
+      {order}
+      <span class="colour-dot" style={{ background: color }} />
+      <span class="named-row-name" title={name} data-no-i18n>
+        {name}
+      </span>
+      {note && <span class="named-row-note">{note}</span>}
+      <IconButton icon="edit" label="編集" onPress={onEdit} />
+      <IconButton icon="trash" label="削除" danger onPress={onDelete} />
+    </div>
+  );
+}
+
+/** Below a list of such things. */
+export function AddNamed({ title, onAdd, ...words }: AddNamedProps) {
+  const [fields, setFields] = useState({ name: '', color: '#e74c3c' });
+  // For the button and Enter alike: one that is being added isn't added again.
+  const add = usePress(async () => {
+    if (await onAdd(fields)) setFields(({ color }) => ({ name: '', color }));
+  });
+  return (
+    <section class="add-named">
+      <h3>{title}</h3>
+      <NameAndColour
+        {...words}
+        {...fields}
+        onChange={(changed) => setFields((before) => ({ ...before, ...changed }))}
+        onCommit={add}
+      >
+        <Button icon="plus" onPress={add}>
+          追加
+        </Button>
+      </NameAndColour>
+    </section>
+  );
+}
