@@ -156,13 +156,14 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
   return {
     RCON_PASSWORD: password,
 
-    sendViaRcon(...order) {
-      if (!order[4]?.silent) return send(...order);
+    sendViaRcon(commands, times, intervalMs, username, options) {
+      const sendNow = () => send(commands, times, intervalMs, username, options);
+      if (!options?.silent) return sendNow();
       const askedAt = Date.now();
       return decorateByTurns(async () => {
         // Those that have waited since then would only come late once there is a game.
         if (askedAt < noGameAt) return false;
-        const isSent = await send(...order);
+        const isSent = await sendNow();
         if (!isSent) noGameAt = Date.now();
         return isSent;
       });

@@ -11,7 +11,7 @@ import type { Services } from '../../services.ts';
 export interface LocalPictures {
   /** The same with addresses that the site can load. A picture that it doesn't have, or not yet, is null. */
   withSiteAddresses(shown: Shown): Shown;
-  /** Waits for the uploads that this has begun, but not for long. False when there were none. */
+  /** Waits for the pictures that this has begun to upload for the first time, but not for long. False without any. */
   newOnesUploaded(): Promise<boolean>;
 }
 
@@ -45,6 +45,8 @@ export function createLocalPictures({ config, log }: Pick<Services, 'config' | '
   /** By address here; null while it isn't on the site. A file never changes under its name. */
   const siteAddresses = new Map<string, string | null>();
   const lanes: Promise<void>[] = [];
+  /** Each update would wait for a picture that can't be sent now. */
+  const waitedFor = new Set<string>();
   let hasNew = false;
   let isFailing = false;
 
@@ -55,7 +57,8 @@ export function createLocalPictures({ config, log }: Pick<Services, 'config' | '
     if (!address || !folder) return address;
     if (!siteAddresses.has(address)) {
       siteAddresses.set(address, null);
-      hasNew = true;
+      hasNew ||= !waitedFor.has(address);
+      waitedFor.add(address);
       const lane = siteAddresses.size % AT_ONCE;
       const before = lanes[lane] ?? Promise.resolve();
       lanes[lane] = before.then(() => send(address, join(folder, basename(address)), place === '/overlay-bg/'));
