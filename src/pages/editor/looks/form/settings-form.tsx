@@ -1,5 +1,6 @@
 import { useEffect } from 'preact/hooks';
-import { Failed, Fold, IconButton, SaveState } from '../../ui/index.ts';
+import { openRouletteModal } from '../../roulettes/index.ts';
+import { Button, Failed, Fold, IconButton, SaveState } from '../../ui/index.ts';
 import { MetricList } from '../metrics.tsx';
 import { changeSettings, hasReadFailed, overlaySaving, overlaySettings, readSettings } from '../settings.ts';
 import { BackgroundPicture } from './background.tsx';
@@ -28,6 +29,11 @@ export function SettingsForm({ of, onClose }: SettingsFormProps) {
       <header class="settings-head">
         <h3>{TITLES[of]}</h3>
         <SaveState state={overlaySaving.value} />
+        {of === 'gift-list' && (
+          <Button kind="quiet" icon="target" onPress={openRouletteModal}>
+            ルーレット設定
+          </Button>
+        )}
         <IconButton icon="close" label="閉じる" onPress={onClose} />
       </header>
       <Fields of={of} />
