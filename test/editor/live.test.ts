@@ -132,7 +132,7 @@ test('what doesn’t fit the live is said unasked, and put right with one press'
 test('names that arrive late fill the untouched fields, and no other', async () => {
   const { site } = studio.practice;
   site.data.saveAccount('profile', { tiktokId: 'practice', kickChannel: 'practice', twitchChannel: 'practice' });
-  site.answer('GET /api/web/profile', { onItsWayMs: 2000 });
+  site.answer('GET /api/web/profile', { onItsWayMs: 5000 });
   const { page, press } = await openEditor();
   await press('設定');
   await page.locator('section', { hasText: '配信サイト' }).getByRole('button', { name: '編集' }).click();

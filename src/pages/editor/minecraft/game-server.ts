@@ -28,7 +28,7 @@ export const gameStatus = computed((): ServerStatus | null => {
 });
 export const downloadPercent = computed(() => ofOpenSet()?.percent ?? 0);
 /** Why the last start came to nothing. */
-export const startFailure = computed(() => ofOpenSet()?.failure ?? '');
+export const startFailure = computed(() => (gameStatus.value === 'stopped' && ofOpenSet()?.failure) || '');
 
 function ofOpenSet() {
   return String(aside.value.setId) === gameServer.owner.value ? aside.value : null;

@@ -9,8 +9,10 @@ const PLACE_MODES = [
   { value: 'fill', label: '埋める' },
 ];
 
+const UNREAD = { running: false, available: false } as const;
+
 export function InGameSettings() {
-  const view = inGame.value.value;
+  const view = inGame.value.value ?? (inGame.state.value.is === 'failed' ? UNREAD : null);
   if (!view) return null;
   const settings = settingsIn(view);
   if (!settings) {

@@ -1,12 +1,15 @@
 import { ask, type Failure } from '../saving/request.ts';
 import { appAlert, appConfirm, pcToast } from '../ui/index.ts';
 
+/** A start first fetches what the set's game lacks, which may be a large world. */
+const LIMIT_MS = 3_600_000;
+
 /**
  * Answers whether the program has accepted the order; a refusal has been told by then, with `refusal` before its reason.
  * How it goes comes as news.
  */
 export async function order(deed: 'start' | 'stop' | 'reset', setId: number, refusal: string): Promise<boolean> {
-  const send = (force: boolean) => ask('POST', `/api/mc-server/${deed}`, { body: { setId, force } });
+  const send = (force: boolean) => ask('POST', `/api/mc-server/${deed}`, { body: { setId, force }, limitMs: LIMIT_MS });
   let answer = await send(false);
   // Viewers are watching the world that would make way.
   if (answer.data.error === 'live-set-mismatch') {
@@ -20,7 +23,7 @@ export async function order(deed: 'start' | 'stop' | 'reset', setId: number, ref
 
 /** Ends the game that runs and starts this set's, also during a live. */
 export async function switchGame(setId: number): Promise<void> {
-  const answer = await ask('POST', '/api/mc-server/start', { body: { setId, force: true } });
+  const answer = await ask('POST', '/api/mc-server/start', { body: { setId, force: true }, limitMs: LIMIT_MS });
   if (answer.ok) pcToast('切り替えています（起動の進み具合はログ欄に出ます）');
   else if (!answer.status) await appAlert('切り替えできませんでした（通信エラー）');
   else await appAlert(`切り替えできませんでした: ${reasonOf(answer)}`);
