@@ -34,7 +34,7 @@ export function mountGiftPictures(app: Express): void {
 /** A file that is called by its emoji. */
 export function drawEmoji(file: string): string {
   const emoji = (file.split('.')[0] ?? '').replace(/[<&]/g, '');
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><text x="50" y="78" font-size="78" text-anchor="middle">${emoji}</text></svg>`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><text x="50" y="78" font-size="78" font-family="emoji" text-anchor="middle">${emoji}</text></svg>`;
 }
 
 /** The lists of all gifts. What a program reports is on them from then on, for everybody. */

@@ -31,6 +31,8 @@ interface Template {
   world?: 'quick' | 'slow' | 'broken';
   plugin?: string;
   rules: [gift: string, name: string, ...commands: string[]][];
+  /** Rules that do more than run commands. */
+  more?: SiteRow[];
 }
 
 export const TEMPLATES: Template[] = [
@@ -66,6 +68,22 @@ export const TEMPLATES: Template[] = [
       ['Rose', '跳躍力', 'effect give {player} jump_boost 10 2'],
       ['Perfume', 'つるつる', 'effect give {player} speed 10 9'],
     ],
+    more: [
+      {
+        name: '大地が怒る',
+        description: '揺れたあと、運が試されます',
+        triggerType: 'follow',
+        triggerData: { count: 5 },
+        device: 'mix',
+        commands: [],
+        imageRef: 'Quakefold-1',
+        steps: [
+          // Nobody else's business: where it is sent.
+          { type: 'game', game: 'quakefold', pick: 'tremor', amount: 2, url: 'http://localhost:1/', body: {} },
+          { type: 'roulette', tagIndex: 0, seconds: 20 },
+        ],
+      },
+    ],
   },
   {
     id: 4,
@@ -99,7 +117,7 @@ export function mountTemplates(app: Express): void {
   });
   app.get(['/api/templates', '/api/web/templates'], (_request, response) => {
     response.json(
-      TEMPLATES.map(({ world, plugin, rules, ...template }) => ({
+      TEMPLATES.map(({ world, plugin, rules, more, ...template }) => ({
         ...template,
         category: categories.find(({ id }) => id === template.category),
         thumbnail_url: `/${template.id}/thumbnail`,
@@ -149,7 +167,7 @@ export function mountTemplates(app: Express): void {
   });
 }
 
-function codeOf({ id, category, name, world, rules }: Template): string {
+function codeOf({ id, category, name, world, rules, more = [] }: Template): string {
   const { parent_id, name: categoryName } = CATEGORIES.find((one) => one.id === category) ?? { parent_id: null };
   return packDocument({
     v: 2,
@@ -162,18 +180,21 @@ function codeOf({ id, category, name, world, rules }: Template): string {
       ...(world && { serverSpec: { mc_version: '26.1.2', difficulty: 'hard' } }),
       pluginRef: { templateId: id },
     },
-    actions: rules.map(([giftName, rule, ...commands]) => ({
-      name: rule,
-      triggerType: 'gift',
-      triggerData: { giftMode: 'specific', giftName },
-      device: 'minecraft',
-      commands,
-      // The site writes numbers as its page has them.
-      steps: commands.flatMap((command): SiteRow[] => [
-        { type: 'command', command },
-        { type: 'wait', sec: '0.5' },
-      ]),
-    })),
+    actions: [
+      ...rules.map(([giftName, rule, ...commands]) => ({
+        name: rule,
+        triggerType: 'gift',
+        triggerData: { giftMode: 'specific', giftName },
+        device: 'minecraft',
+        commands,
+        // The site writes numbers as its page has them.
+        steps: commands.flatMap((command): SiteRow[] => [
+          { type: 'command', command },
+          { type: 'wait', sec: '0.5' },
+        ]),
+      })),
+      ...more,
+    ],
   });
 }
 

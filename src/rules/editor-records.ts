@@ -159,6 +159,8 @@ export type GameCategory = Readonly<{
   catch_text?: string | null;
   /** What the streamer must have for it, one thing a line. */
   needs_text?: string | null;
+  /** Where its rules act: "ゲーム", "リアル" or "組み合わせ". */
+  group?: string | null;
 }>;
 
 /** A ready-made set of the member site. */

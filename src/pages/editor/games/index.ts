@@ -5,6 +5,7 @@ import { FindBand } from './picker/find-band.tsx';
 import { GamePicker } from './picker/picker.tsx';
 
 /** The games that sets can be made for, and the way from a game to a set that works. */
+export { categories, gamesState, gpLoad, templates } from './catalogue.ts';
 export { GameWindows } from './game-windows.tsx';
 export {
   openPosterWall,
@@ -12,6 +13,7 @@ export {
   openTemplateModal,
   openTemplateModalAll,
   openTemplateModalByCategory,
+  tplPublicOnly,
 } from './templates/template-windows.ts';
 
 export function startGames(): void {

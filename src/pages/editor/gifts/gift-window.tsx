@@ -39,7 +39,7 @@ function GiftChoice({ isForTrigger = false }: GiftWish) {
 
   return (
     <>
-      <div class="gifts-head">
+      <div class="window-tools gifts-head">
         <Platforms />
         <TextField
           bare

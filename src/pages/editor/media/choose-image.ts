@@ -1,4 +1,4 @@
-import { ask } from '../saving/request.ts';
+import { type Answer, ask } from '../saving/request.ts';
 import { createPicker, pcToast } from '../ui/index.ts';
 import type { StockImage } from './images.ts';
 import { uploadImage } from './upload.ts';
@@ -13,17 +13,18 @@ export function chooseImage(): Promise<StockImage | null> {
 /** Stored by the member site, under the name of its content. */
 const STORED = /^\/oi\/[0-9a-f]{64}\.[0-9a-z]+$/;
 
-/**
- * Gives the address under which a published picture can be saved. Null when it can't be had, which the streamer has been
- * told by then.
- */
-export async function ingestImage({
-  key,
-  url = '',
-}: Pick<StockImage, 'key'> & { url?: string }): Promise<string | null> {
-  if (STORED.test(url)) return url;
+/** Gives the address under which a published picture can be saved. */
+export async function keepImage({ key, url = '' }: { key: string; url?: string }): Promise<Answer<string>> {
+  if (STORED.test(url)) return { ok: true, status: 200, data: url, message: '' };
   const answer = await ask<{ url?: string }>('POST', '/api/web/ingest-image', { body: { key } });
-  if (answer.ok && answer.data.url) return answer.data.url;
+  if (!answer.ok) return answer;
+  return answer.data.url ? { ...answer, data: answer.data.url } : { ...answer, ok: false, data: {} };
+}
+
+/** The same. Null when it can't be had, which the streamer has been told by then. */
+export async function ingestImage(image: StockImage): Promise<string | null> {
+  const answer = await keepImage(image);
+  if (answer.ok) return answer.data;
   pcToast(`画像を取り込めませんでした${answer.status ? '' : '（通信エラー）'}。画像は付いていません`);
   return null;
 }

@@ -1,5 +1,5 @@
 /** Pictures and sounds for rules and overlays. */
-export { bringImage, chooseImage, ingestImage } from './choose-image.ts';
+export { bringImage, chooseImage, ingestImage, keepImage } from './choose-image.ts';
 export { ImageWindow } from './image-window.tsx';
 export { loadImages, resolveActionImage, type StockImage } from './images.ts';
 export { followRuleSounds } from './rule-sounds.ts';

@@ -33,8 +33,10 @@ export function SoundChoice({ list, volume: first, isBusy, onChoose }: SoundChoi
   const words = WORDS[list];
   return (
     <>
-      <TextField bare search eager label="音を検索" placeholder={words.search} value={text} onChange={setText} />
-      <SliderRow label="試聴・保存の音量" unit="%" min={0} max={100} value={volume} onChange={setVolume} />
+      <div class="window-tools sound-tools">
+        <TextField bare search eager label="音を検索" placeholder={words.search} value={text} onChange={setText} />
+        <SliderRow label="試聴・保存の音量" unit="%" min={0} max={100} value={volume} onChange={setVolume} />
+      </div>
       {value.value ? (
         <>
           <Sounds

@@ -2,6 +2,7 @@ import { useComputed } from '@preact/signals';
 import { useErrorBoundary, useMemo, useRef, useState } from 'preact/hooks';
 import { mixHasMinecraftCommand } from '../../../rules/steps.ts';
 import { giftOf } from '../../../rules/web-action.ts';
+import { PartGallery } from '../ready-parts/index.ts';
 import { closeRule, type OpenedRule, openedRule } from '../rule-list/index.ts';
 import { AddSteps, rowOf, StepList, stepsIn } from '../steps/index.ts';
 import { readTrigger, type TriggerDraft, TriggerForm } from '../triggers/index.ts';
@@ -31,6 +32,7 @@ function OpenRuleWindow({ opened }: { opened: OpenedRule }) {
   const { value: state } = editing.state;
   const isNew = usePart(editing, ({ rule }) => rule === null);
   const cause = useRef<HTMLDivElement>(null);
+  const [isGalleryOpen, setGalleryOpen] = useState(false);
 
   /** A press beside the window is quickly made. */
   const leave = async () => {
@@ -43,28 +45,31 @@ function OpenRuleWindow({ opened }: { opened: OpenedRule }) {
     cause.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
   };
   return (
-    <Window
-      wide
-      steady
-      title={isNew ? '新規アクション' : 'アクションを編集'}
-      onClose={leave}
-      beside={<Effect editing={editing} />}
-      foot={
-        <>
-          {state.is === 'failed' && <SaveState state={state} />}
-          <Button kind="main" busy={state.is === 'saving'} onPress={save}>
-            保存
-          </Button>
-          <Button kind="quiet" onPress={editing.close}>
-            キャンセル
-          </Button>
-        </>
-      }
-    >
-      <div ref={cause} class="draft-cause">
-        <Cause editing={editing} />
-      </div>
-    </Window>
+    <>
+      <Window
+        wide
+        steady
+        title={isNew ? '新規アクション' : 'アクションを編集'}
+        onClose={leave}
+        beside={<Effect editing={editing} onReadyParts={() => setGalleryOpen(true)} />}
+        foot={
+          <>
+            {state.is === 'failed' && <SaveState state={state} />}
+            <Button kind="main" busy={state.is === 'saving'} onPress={save}>
+              保存
+            </Button>
+            <Button kind="quiet" onPress={editing.close}>
+              キャンセル
+            </Button>
+          </>
+        }
+      >
+        <div ref={cause} class="draft-cause">
+          <Cause editing={editing} />
+        </div>
+      </Window>
+      {isGalleryOpen && <PartGallery onAdd={editing.addPart} onClose={() => setGalleryOpen(false)} />}
+    </>
   );
 }
 
@@ -124,7 +129,7 @@ function Trigger({ editing }: HalfProps) {
   );
 }
 
-function Effect({ editing }: HalfProps) {
+function Effect({ editing, onReadyParts }: HalfProps & { onReadyParts(): unknown }) {
   const steps = usePart(editing, (draft) => draft.steps);
   const [newKey, setNewKey] = useState<number | null>(null);
   return (
@@ -139,6 +144,7 @@ function Effect({ editing }: HalfProps) {
         onChange={editing.changeSteps}
       />
       <AddSteps
+        onReadyParts={onReadyParts}
         onAdd={(step) => {
           const row = rowOf(step);
           editing.changeSteps((rows) => [...rows, row]);

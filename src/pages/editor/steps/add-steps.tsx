@@ -6,12 +6,17 @@ import { Button, Chip, Icon, Menu, Picture } from '../ui/index.ts';
 import { wait } from './kinds/wait.tsx';
 import { STEP_TABS, type StepOffer } from './step-offers.ts';
 
-interface AddStepsProps {
+interface StepMenuProps {
   onAdd(step: Step): unknown;
 }
 
+interface AddStepsProps extends StepMenuProps {
+  /** To what the rules of ready-made sets do. */
+  onReadyParts(): unknown;
+}
+
 /** The buttons below a rule's steps. */
-export function AddSteps({ onAdd }: AddStepsProps) {
+export function AddSteps({ onAdd, onReadyParts }: AddStepsProps) {
   return (
     <div class="step-add">
       <Menu
@@ -35,11 +40,14 @@ export function AddSteps({ onAdd }: AddStepsProps) {
       <Button kind="quiet" icon="hourglass" onPress={() => onAdd(wait.create())}>
         待機
       </Button>
+      <Button kind="quiet" icon="puzzle" onPress={onReadyParts}>
+        テンプレート
+      </Button>
     </div>
   );
 }
 
-function StepMenu({ onAdd }: AddStepsProps) {
+function StepMenu({ onAdd }: StepMenuProps) {
   const [name, setName] = useState(STEP_TABS[0]?.name);
   const tab = STEP_TABS.find((one) => one.name === name);
   return (
