@@ -174,7 +174,8 @@ async function openConsole() {
       host,
       password: setting('rcon.password'),
       players: operators.map(({ name }) => name),
-      print,
+      // The editor asks for the plugin's settings again and again.
+      print: (line) => /sandpour \w+$/.test(line) || print(line),
       answer,
     });
     opened.silent = words.includes('silent');
