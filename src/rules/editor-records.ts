@@ -289,4 +289,8 @@ export interface BootSettings {
   STUDIO_PAVLOK: boolean;
   STUDIO_MOBILE_TAB: boolean;
   STUDIO_WEB_GAMES: readonly string[];
+  /** There are overlays besides the program's own. */
+  STUDIO_NEW_OVERLAYS: boolean;
+  /** Those that only this account may try out. */
+  STUDIO_OVERLAYS_PREVIEW?: readonly string[];
 }

@@ -9,6 +9,8 @@ async function openCard(title: string) {
   const editor = hands(await studio.open('/', { width: 1280, height: 900 }));
   await editor.press('オーバーレイ');
   const card = editor.card(title);
+  // Its preview begins there.
+  await card.scrollIntoViewIfNeeded();
   const press = (name: string) => card.getByRole('button', { name, exact: true }).click();
   return { ...editor, card, press, preview: card.locator('iframe').contentFrame().locator('body') };
 }

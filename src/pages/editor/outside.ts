@@ -5,8 +5,9 @@ import {
   openTemplateModalAll,
   openTemplateModalByCategory,
 } from './games/index.ts';
+import { previewHost } from './overlay-cards/index.ts';
 
-/** Everything that this page has on its window. No button opens these: they are called by name, from outside. */
+/** Everything that this page has on its window. It is called by name, from outside. */
 export function nameForOthers(): void {
   Object.assign(window, {
     openPosterWall,
@@ -14,5 +15,6 @@ export function nameForOthers(): void {
     openTemplateModal,
     openTemplateModalAll,
     openTemplateModalByCategory,
+    ...previewHost,
   });
 }

@@ -31,6 +31,7 @@ export function mountPage(app: Express, services: Pick<Services, 'config' | 'db'
       STUDIO_WEB_GAMES: asList(jsonOf(db.getSetting('feature_webGames') ?? '')).filter(
         (game) => typeof game === 'string',
       ),
+      STUDIO_NEW_OVERLAYS: true,
     };
   }
 

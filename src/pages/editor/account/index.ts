@@ -7,7 +7,7 @@ import { applyAccountAvatar, keepProfileFresh } from './profile.ts';
 /** Who the streamer is: the account, and the names on the platforms and in the game. */
 export { AccountButton, openSiteSetup } from './account-panel.tsx';
 export { channelOf } from './profile.ts';
-export { SiteRow } from './site-row.tsx';
+export { SiteLogo, SiteRow } from './site-row.tsx';
 export { offeredSites, SITES } from './sites.ts';
 
 export function startAccount(): void {

@@ -14,7 +14,7 @@ export function SiteRow({ usable, whyNot }: SiteRowProps) {
   return (
     <span class="site-row">
       {PLAT_ALL.map((site) => {
-        const { name, logo } = SITES[site];
+        const { name } = SITES[site];
         const isUsable = usable.includes(site);
         const reason = (!isUsable && whyNot?.(site)) || '';
         const label = reason.startsWith(name) ? reason : `${name} ${isUsable ? '✓' : '✕'}`;
@@ -27,10 +27,20 @@ export function SiteRow({ usable, whyNot }: SiteRowProps) {
             aria-label={label}
             tabIndex={reason ? 0 : undefined}
           >
-            <Icon name={logo} />
+            <SiteLogo site={site} />
           </span>
         );
       })}
+    </span>
+  );
+}
+
+/** In its own colour. Whoever shows it says whose it is. */
+export function SiteLogo({ site }: { site: Platform }) {
+  const { logo, colour } = SITES[site];
+  return (
+    <span class="site-logo" style={{ color: colour }}>
+      <Icon name={logo} />
     </span>
   );
 }

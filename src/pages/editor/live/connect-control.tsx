@@ -74,16 +74,13 @@ const MAIN_BUTTONS: Readonly<Record<ButtonState, MainButton | null>> = {
   live: { text: '配信中', press: () => askAndCut('all') },
 };
 
-/** On the header's dark ground TikTok's own red would look like a warning. */
-const COLOURS: Partial<Record<Platform, string>> = { tiktok: '#fff', twitch: '#c77dff' };
-
 function Logo({ site, isLive }: { site: Platform; isLive?: boolean | undefined }) {
   const { name, logo, colour } = SITES[site];
   const state = isLive === undefined ? '' : isLive ? '：配信中' : '：つないでいません';
   return (
     <span
       class={`connect-logo ${isLive === false ? 'connect-off' : ''}`}
-      style={{ '--site': COLOURS[site] ?? colour }}
+      style={{ '--site': colour }}
       title={name + state}
     >
       <Icon name={logo} />

@@ -1,10 +1,43 @@
 import { registerTab, topTab } from '../frame/tabs.ts';
 import { registerUndo } from '../frame/undo-keys.ts';
-import { loadRankings, rankings } from '../looks/index.ts';
-import { OverlayTab } from './overlay-tab.tsx';
+import { lastChange } from './card/last-change.ts';
+import { favLoad } from './find/account.ts';
+import { restoreFilters } from './find/filters.ts';
+import { followFrames, previewAuto, previewSound } from './previews/switches.ts';
+import { previewReports, pvModeResetAll } from './previews/test-mode.ts';
+import { OverlayTab } from './tab/overlay-tab.tsx';
+import { followCards, shownCards } from './tab/shown-cards.ts';
+import { previewSite, restoreTests } from './test-sends/send.ts';
 
-/** The overlays that look the same in every set. */
+/** The overlays that look the same in every set: how to find one, set it up and try it out. */
+export { type OverlayCard, overlayCard, settingOf } from './card/card.ts';
+export { CardForm } from './card/card-form.tsx';
+export { ovBetaOn } from './card/kind-card.tsx';
+export { KindIcon } from './card/kind-icon.tsx';
+export { previewNews } from './card/preview-news.ts';
+export { ovAvail } from './find/account.ts';
+export { openOverlay, setOvCat } from './find/filters.ts';
+export { registerPane } from './find/panes.ts';
+export { SoundButton } from './previews/card-preview.tsx';
+
+/** For the pages in previews: they look for these on the windows around them. */
+export const previewHost = {
+  __qvrPvSoundOn: () => previewSound.value,
+  __qvrPvAutoOn: () => previewAuto.value,
+  __qvrPvMode: previewReports,
+  __qvrPvPlat: previewSite,
+};
+
 export function startOverlayCards(): void {
-  registerTab({ name: 'overlay', label: 'オーバーレイ', view: OverlayTab, onShow: loadRankings });
-  registerUndo(() => (topTab.value?.name === 'overlay' ? rankings : null));
+  registerTab({ name: 'overlay', label: 'オーバーレイ', view: OverlayTab, onLeave: pvModeResetAll });
+  registerUndo(() => {
+    const { id, record } = lastChange.value ?? {};
+    const isInView = shownCards.value.some((card) => card.id === id || card.kind?.id === id);
+    return topTab.value?.name === 'overlay' && isInView ? (record ?? null) : null;
+  });
+  restoreTests();
+  followFrames();
+  void favLoad();
+  restoreFilters();
+  followCards();
 }

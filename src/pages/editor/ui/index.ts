@@ -14,6 +14,7 @@ export { appAlert, appChoice, appConfirm, Questions } from './floating/questions
 export { addNotice, pcToast, Toast } from './floating/toast.tsx';
 export { Window } from './floating/window.tsx';
 export { Icon, type IconName } from './icon.tsx';
+export { JapaneseName } from './japanese-name.tsx';
 export { isOwnKey } from './keys.ts';
 export { Button, IconButton, LinkButton } from './parts/button.tsx';
 export { DragList } from './parts/drag-list.tsx';

@@ -12,17 +12,19 @@ export function withoutPastSeason(value: string): string {
 interface ThemeFieldProps {
   label: string;
   value: string;
+  /** Not every overlay has all of them. */
+  offered?: readonly string[];
   onChange(value: string): unknown;
 }
 
 /** The themes of today, each in its own colours. */
-export function ThemeField({ label, value, onChange }: ThemeFieldProps) {
+export function ThemeField({ label, value, offered, onChange }: ThemeFieldProps) {
   const shown = themes.resolve(value) ?? 'standard';
   return (
     <PickField
       label={label}
       value={shown}
-      options={themes.LIST.filter(({ id }) => themes.inSeason(id)).map((theme) => ({
+      options={themes.LIST.filter(({ id }) => themes.inSeason(id) && (offered?.includes(id) ?? true)).map((theme) => ({
         value: theme.id,
         label: theme.label,
         picture: <Sample theme={theme.id} />,

@@ -10,7 +10,7 @@ interface NumberProps {
   /** What the buttons add. Below 1 any fraction can be typed. */
   step?: number;
   /** Stands behind the number: "%". */
-  unit?: string;
+  unit?: string | undefined;
   disabled?: boolean;
   onChange(value: number): unknown;
 }
@@ -102,9 +102,15 @@ export function NumberField(props: NumberFieldProps) {
   );
 }
 
+interface SliderRowProps extends NumberFieldProps {
+  /** Here the slider ends: larger numbers are typed. */
+  slideMax?: number | undefined;
+}
+
 /** A number that is found by trying: the slider for the way, the field for the last step. */
-export function SliderRow(props: NumberFieldProps) {
-  const { label, bare = false, value, min, max, step = 1, disabled = false, onChange } = props;
+export function SliderRow({ slideMax, ...props }: SliderRowProps) {
+  const { label, bare = false, value, min, step = 1, disabled = false, onChange } = props;
+  const max = Math.min(props.max, slideMax ?? props.max);
   const id = useId();
   return (
     <div class="field slider-field">
@@ -124,7 +130,7 @@ export function SliderRow(props: NumberFieldProps) {
           step={step}
           disabled={disabled}
           value={value}
-          style={{ '--part': (value - min) / (max - min || 1) }}
+          style={{ '--part': Math.min(1, (value - min) / (max - min || 1)) }}
           onInput={(event) => onChange(event.currentTarget.valueAsNumber)}
         />
         <NumberField {...props} bare />

@@ -63,14 +63,21 @@ interface ListRowProps {
   current?: boolean;
   icon?: IconName | undefined;
   count?: number | undefined;
+  disabled?: boolean;
   onPress(): unknown;
   children: ComponentChildren;
 }
 
 /** One of several places to go to: a slot, a shelf. */
-export function ListRow({ current = false, icon, count, onPress, children }: ListRowProps) {
+export function ListRow({ current = false, icon, count, disabled = false, onPress, children }: ListRowProps) {
   return (
-    <button type="button" class="list-row" aria-current={current} onClick={usePress(() => onPress())}>
+    <button
+      type="button"
+      class="list-row"
+      aria-current={current}
+      disabled={disabled}
+      onClick={usePress(() => onPress())}
+    >
       {icon && <Icon name={icon} />}
       <span class="list-row-name">{children}</span>
       {count !== undefined && <span class="list-row-count">{count}</span>}

@@ -1,6 +1,6 @@
-import type { RankingMetric } from '../../../rules/overlay/overlay-payload.ts';
-import { ask, failureText } from '../saving/request.ts';
-import { appAlert, appConfirm, pcToast } from '../ui/index.ts';
+import type { RankingMetric } from '../../../../rules/overlay/overlay-payload.ts';
+import { ask, failureText } from '../../saving/request.ts';
+import { appAlert, appConfirm, pcToast } from '../../ui/index.ts';
 
 /** What the rankings count, and the sample viewers that a streamer can add to see them filled. */
 

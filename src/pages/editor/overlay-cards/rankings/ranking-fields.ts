@@ -1,5 +1,5 @@
-import type { RankingSettings } from '../../../rules/overlay/overlay-settings.ts';
-import type { FormColumn } from '../looks/index.ts';
+import type { RankingSettings } from '../../../../rules/overlay/overlay-settings.ts';
+import type { FormColumn } from '../../looks/index.ts';
 
 type Column = FormColumn<RankingSettings>;
 

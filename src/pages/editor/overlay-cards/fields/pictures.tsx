@@ -1,0 +1,81 @@
+import { useEffect, useRef, useState } from 'preact/hooks';
+import type { PickerGift } from '../../../../rules/editor-records.ts';
+import { textOf } from '../../../../rules/text.ts';
+import { chooseGift, findGift, GiftPicture, knownGifts, loadGifts } from '../../gifts/index.ts';
+import { uploadImage } from '../../media/index.ts';
+import { Button, Picture, pcToast } from '../../ui/index.ts';
+import { type FieldProps, labelOf } from './field-view.ts';
+
+/** A picture that the member site stores. */
+const STORED_PICTURE = /^\/oi\/[0-9a-f]{64}\.(png|jpe?g|gif|webp|svg)$/;
+
+export function PictureSetting({ card, field, value }: FieldProps) {
+  const picker = useRef<HTMLInputElement>(null);
+  const [isSending, setSending] = useState(false);
+  const address = textOf(value ?? '');
+
+  const upload = async (file: File) => {
+    setSending(true);
+    const answer = await uploadImage(file);
+    setSending(false);
+    if (answer.ok && answer.data.url) card.change(field.k, answer.data.url);
+    else pcToast(answer.message || '画像をアップロードできませんでした');
+  };
+
+  return (
+    <div class="field">
+      <span class="field-label">{labelOf(field)}</span>
+      <div class="card-picture">
+        <input
+          ref={picker}
+          hidden
+          type="file"
+          accept="image/*"
+          onChange={({ currentTarget: input }) => {
+            const file = input.files?.[0];
+            if (file) void upload(file);
+            // The same one can be chosen again.
+            input.value = '';
+          }}
+        />
+        {STORED_PICTURE.test(address) && <Picture address={address} />}
+        <Button dense busy={isSending} onPress={() => picker.current?.click()}>
+          画像を選ぶ
+        </Button>
+        {address && (
+          <Button dense kind="quiet" onPress={() => card.change(field.k, '')}>
+            外す
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** What was chosen since the page was opened, by card and setting: the name alone, which is stored, may mean several. */
+export const chosenGifts = new Map<string, PickerGift>();
+
+/** Stored by its name. */
+export function GiftSetting({ card, field, value }: FieldProps) {
+  const name = textOf(value ?? '');
+  useEffect(() => {
+    if (name) void loadGifts();
+  }, [name]);
+  const gift = name ? findGift(knownGifts.value, { giftName: name }) : null;
+
+  const choose = async () => {
+    const chosen = await chooseGift({ chosen: name });
+    if (!chosen) return;
+    chosenGifts.set(`${card.kind.id}::${field.k}`, chosen);
+    card.change(field.k, chosen.name);
+  };
+  return (
+    <div class="field">
+      <span class="field-label">{labelOf(field)}</span>
+      <div class="card-picture">
+        {gift && <GiftPicture gift={gift} />}
+        <Button onPress={choose}>{name ? <span data-no-i18n>{name}</span> : '選ぶ'}</Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,22 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { ComponentType } from 'preact';
+import type { IconName } from '../../ui/index.ts';
+
+/** What the overlay tab can show in place of cards. */
+export interface Pane {
+  name: string;
+  label: string;
+  icon: IconName;
+  view: ComponentType;
+  /** It stands above the shelves, not below them. */
+  isAbove?: true;
+  /** How much is there. With 0 it isn't offered. */
+  count?: ReadonlySignal<number>;
+}
+
+const registered = signal<readonly Pane[]>([]);
+export const panes: ReadonlySignal<readonly Pane[]> = registered;
+
+export function registerPane(pane: Pane): void {
+  registered.value = [...registered.value, pane];
+}

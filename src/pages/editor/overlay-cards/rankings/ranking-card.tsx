@@ -1,0 +1,97 @@
+import { normalizeRankBlock } from '../../../../rules/overlay/account-overlay.ts';
+import { OV_STATIC, type StaticCard } from '../../../../rules/overlay/catalogue/shelves.ts';
+import type { RankingMetric } from '../../../../rules/overlay/overlay-payload.ts';
+import type { RankingSettings } from '../../../../rules/overlay/overlay-settings.ts';
+import { type AccountRankings, rankLookOf } from '../../../../rules/overlay/ranking-looks.ts';
+import { StreamAddress } from '../../frame/stream-address.tsx';
+import {
+  changeRanking,
+  loadRankings,
+  RankingPreview,
+  rankings,
+  SettingFields,
+  withoutPastSeason,
+} from '../../looks/index.ts';
+import { Badge, Button, Failed, Fold, Reading, SaveState } from '../../ui/index.ts';
+import { lastChange, noteChange } from '../card/last-change.ts';
+import { OverlayCard } from '../card/overlay-card.tsx';
+import { CardPreview } from '../previews/card-preview.tsx';
+import { NearBox } from '../previews/near-box.tsx';
+import { NOV_PREV_SIZE } from '../previews/orientation.ts';
+import { basicsOf, DETAILS } from './ranking-fields.ts';
+import { resetTotals, sendTest } from './ranking-totals.ts';
+
+/** What a test and the totals are called. */
+const RANKINGS: Readonly<Record<StaticCard, { metric: RankingMetric; test: string; totals: string }>> = {
+  ranking: { metric: 'gift', test: '本番と同じ偽ギフトを1個流して見え方を確認', totals: 'ランキング' },
+  likeranking: { metric: 'like', test: '本番と同じ偽いいねを1個流して見え方を確認', totals: 'いいねランキング' },
+  commentranking: {
+    metric: 'comment',
+    test: '見本のコメント数を足して見え方を確認',
+    totals: 'コメントランキング',
+  },
+};
+
+/** As a new source of the streaming software has it. */
+const { landscape: SIZE } = NOV_PREV_SIZE;
+const DEFAULTS = normalizeRankBlock({});
+
+export function RankingCard({ card }: { card: StaticCard }) {
+  const record = rankings.value.value;
+  if (record) return <Ranking card={card} record={record} />;
+  if (!rankings.hasReadFailed.value) return <Reading />;
+  return <Failed text="ランキングの設定を読み込めませんでした。通信を確認してください。" onRetry={loadRankings} />;
+}
+
+function Ranking({ card, record }: { card: StaticCard; record: AccountRankings }) {
+  const { metric, test, totals } = RANKINGS[card];
+  const { name: title, desc } = OV_STATIC[card];
+  const look: RankingSettings = { ...DEFAULTS, rankShowNumber: false, ...rankLookOf(record, metric) };
+  const change = (fields: Partial<RankingSettings>) => {
+    noteChange(card, rankings);
+    changeRanking(metric, { rankTheme: withoutPastSeason(look.rankTheme), ...fields });
+  };
+  const form = { settings: look, onChange: change };
+  return (
+    <OverlayCard
+      card={card}
+      kind={card}
+      title={title}
+      text={desc}
+      marks={look.rankEnabled && <Badge>表示中</Badge>}
+      preview={
+        <CardPreview>
+          <NearBox {...SIZE}>
+            <RankingPreview metric={metric} {...SIZE} />
+          </NearBox>
+        </CardPreview>
+      }
+      actions={
+        <>
+          <StreamAddress query={`?view=ranking&metric=${metric}`} />
+          <div class="overlay-card-buttons">
+            <Button icon="send" title={test} onPress={() => sendTest(metric)}>
+              テスト送信
+            </Button>
+            <Button kind="quiet" title="表示設定を初期値に戻す" onPress={() => change(DEFAULTS)}>
+              設定を初期化
+            </Button>
+            <Button kind="danger" title="順位の集計を0に戻す" onPress={() => resetTotals(metric, totals)}>
+              集計をリセット
+            </Button>
+          </div>
+        </>
+      }
+    >
+      {basicsOf(title).map((column, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they never change.
+        <SettingFields key={index} column={column} {...form} />
+      ))}
+      <Fold title="詳細設定">
+        <SettingFields column={DETAILS} {...form} />
+      </Fold>
+      {/* They save themselves together. Only the one that was changed says so. */}
+      {lastChange.value?.id === card && <SaveState state={rankings.state.value} />}
+    </OverlayCard>
+  );
+}
