@@ -221,6 +221,12 @@ test('a sample is heard at once, and then the live goes on', async () => {
   expect(heard).toEqual(['cut', '(cut)', expect.stringMatching(/^\w+, thank you for the follow!$/)]);
   await after(1_000);
   expect(heard.slice(3)).toEqual(['next']);
+  shellIsDeaf = true;
+  await app.test(0, {}, 'gift');
+  says('after a while');
+  await after(15_000);
+  expect(heard.at(-1)).toBe('after a while');
+
   await app.test(0, {}, 'gift');
   app.stop();
   says('after');

@@ -251,7 +251,7 @@ export function createTtsApp(services: Pick<Services, 'config' | 'db' | 'log' | 
     async test(speaker, given, kind) {
       if (!services.shell.connected) return '';
       cutShort();
-      const item: Spoken = { id: 0, timer: setTimeout(endSample, LONGEST_SILENCE_MS) };
+      const item: Spoken = { id: 0 };
       sample = item;
       const voice = { ...settings, ...given };
       const sentence = text.sample(kind, voice);
@@ -259,7 +259,7 @@ export function createTtsApp(services: Pick<Services, 'config' | 'db' | 'log' | 
         const sound = await soundOf(sentence, speaker, voice);
         if (sample === item) {
           say(0, sentence, sound, voice);
-          item.timer?.refresh();
+          item.timer = setTimeout(endSample, LONGEST_SILENCE_MS);
         }
         return sound ? 'voicevox' : 'windows';
       } catch (error) {
