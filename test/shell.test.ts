@@ -97,7 +97,8 @@ test('a killed shell starts again at once; a killed server leaves the window, an
   await vi.waitFor(() => expect(existsSync(join(userData, 'last-crash.json'))).toBe(true), 10_000);
   await page.evaluate('location.reload()');
   await vi.waitFor(() => expect(program.output()).toContain('retry 2/5'), 10_000);
-  expect(await page.title()).toBe('Plumivo');
+  // While a load is under way, the page tells no title.
+  await expect.poll(() => page.title(), { timeout: 5_000 }).toBe('Plumivo');
   await page.close();
   expect(await once(program.process, 'exit')).toEqual([0, null]);
   const next = await startTestServer({ userData });
