@@ -117,7 +117,12 @@ function Part({ part, onAdd }: { part: ReadyPart; onAdd(): unknown }) {
       <div class="part-text">
         <h4 data-no-i18n={Boolean(name)}>{name || '(名前なし)'}</h4>
         <p>{device === 'minecraft' ? `${count}手順` : `${count}手順 ・${device}`}</p>
-        {first && <code title={first}>{count > 1 ? `${first} …他${count - 1}件` : first}</code>}
+        {first && (
+          <p class="part-first" title={first}>
+            <code dir="ltr">{first}</code>
+            {count > 1 && <span>{`…他${count - 1}件`}</span>}
+          </p>
+        )}
         {description && <p data-no-i18n>{description}</p>}
       </div>
       <Button dense icon="plus" onPress={onAdd}>
