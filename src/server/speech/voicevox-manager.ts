@@ -45,6 +45,7 @@ const PAUSE_MS = 6 * 60 * 60 * 1000;
 /** An engine that ends so soon so often will do it again. */
 const SHORT_LIFE_MS = 60_000;
 const MOST_SHORT_LIVES = 3;
+const NOT_STARTED = '起動できませんでした';
 
 export function createVoicevoxManager(services: Pick<Services, 'config' | 'log'>): VoicevoxManager {
   const { config } = services;
@@ -129,10 +130,10 @@ export function createVoicevoxManager(services: Pick<Services, 'config' | 'log'>
     enter('starting');
     for (const program of usable()) if (await start(program)) return;
 
-    if (!force && isResting) throw new Error(before);
+    if (!force && isResting) throw new Error(before || NOT_STARTED);
     enter('checking');
     const release = await newestRelease();
-    if (failedVersions.has(release.version)) throw new Error('起動できませんでした');
+    if (failedVersions.has(release.version)) throw new Error(NOT_STARTED);
     if (isLive && !force) {
       waitingLive = true;
       enter('idle');
@@ -154,7 +155,7 @@ export function createVoicevoxManager(services: Pick<Services, 'config' | 'log'>
     }
     enter('starting');
     for (const program of usable()) if (await start(program)) return removeOthers();
-    throw new Error('起動できませんでした');
+    throw new Error(NOT_STARTED);
   }
 
   function failed(reason: unknown) {
