@@ -16,6 +16,7 @@ import { mountEffects, mountVideoFiles } from './site/effects.ts';
 import { mountFlags } from './site/flags.ts';
 import { mountGames } from './site/games.ts';
 import { mountLooks } from './site/looks.ts';
+import { mountMyScreen, mountMyScreenPage } from './site/my-screen.ts';
 import { mountNewSets } from './site/new-sets.ts';
 import { mountOverlayPages } from './site/overlay-pages.ts';
 import { mountPhone } from './site/phone.ts';
@@ -114,6 +115,7 @@ export async function startPracticeSite(options: {
   mountSignInPage(app, token);
   mountEngineReleases(app);
   mountCardPages(app, data);
+  mountMyScreenPage(app, data);
   if (signing) app.use(`/sign/${token}`, signing);
 
   app.use('/api', (_request, response, next) => {
@@ -124,7 +126,7 @@ export async function startPracticeSite(options: {
   // Endpoints that know more than the echo join here: a file a topic, with one function that takes `app`.
   mountPull(app, data);
   mountGiftCatalogues(app);
-  mountOverlayPages(app, realtime);
+  mountOverlayPages(app, realtime, data);
   mountPhone(app, realtime, data);
 
   mountSets(app, realtime, data);
@@ -132,6 +134,7 @@ export async function startPracticeSite(options: {
   mountLooks(app, data);
   mountCards(app, realtime, data);
   mountEffects(app, realtime, data, files('videos'));
+  mountMyScreen(app, realtime, data);
   mountFlags(app, data);
   mountRoulettes(app, data);
   mountGames(app);

@@ -24,6 +24,15 @@ export function firstEvening(data: StreamerData): void {
       { kind: 'gift', x: 0, y: 78, w: 100, h: 18, z: 1 },
     ],
   });
+  data.save('my_screen', {
+    slot: 1,
+    aspect: '16:9',
+    items: [
+      { kind: 'gift', x: 10, y: 80, w: 80, h: 18, z: 0 },
+      { kind: 'rankLike', x: 1, y: 12, w: 16, h: 32, z: 1 },
+      { kind: 'pile', x: 72, y: 10, w: 27, h: 60, z: 2 },
+    ],
+  });
   data.saveAccount('my_screen_active', { active_slot: 0 });
   data.saveAccount('account_ranking', {
     gift: { rankTitle: '今夜のヒーロー', rankCount: 5, rankLayout: 'podium' },

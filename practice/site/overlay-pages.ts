@@ -1,11 +1,13 @@
 import { join } from 'node:path';
 import express, { type Express } from 'express';
 import type { Server, Socket } from 'socket.io';
-import { normalizeRankBlock } from '../../src/rules/overlay/account-overlay.ts';
+import { normalizeRankings } from '../../src/rules/overlay/account-overlay.ts';
 import type { OverlayGift } from '../../src/rules/overlay/overlay-feed.ts';
 import type { LocalOverlayPayload } from '../../src/rules/overlay/overlay-payload.ts';
+import { metricOf } from '../../src/rules/overlay/overlay-payload.ts';
 import { readPage } from '../../src/server/lib/page.ts';
 import { overlayPageFile } from '../../src/server/overlay/overlay-page.ts';
+import type { StreamerData } from './streamer-data.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..');
 /** Stands in the address of the streamer's overlays. */
@@ -15,7 +17,9 @@ export const TOKEN = 'practice-overlays';
  * The streamer's overlays on the member site, at "/o/<token>": the program's own pages, fed by what the program tells on
  * its realtime line.
  */
-export function mountOverlayPages(app: Express, realtime: Server): void {
+export function mountOverlayPages(app: Express, realtime: Server, data: StreamerData): void {
+  // The looks of the rankings are the site's own matter.
+  const looks = () => normalizeRankings(data.account('account_ranking'));
   let shown: LocalOverlayPayload | null = null;
   /** Viewers who have followed before. */
   const followers = new Set<string>();
@@ -25,7 +29,11 @@ export function mountOverlayPages(app: Express, realtime: Server): void {
   });
 
   app.get(`/o/${TOKEN}`, ({ query }, response) => {
-    response.send(readPage(ROOT, overlayPageFile(query.view), shown ? { __OVERLAY_BOOT: shown } : {}));
+    const globals = {
+      ...(shown && { __OVERLAY_BOOT: shown }),
+      ...(query.view === 'ranking' && { __RANK_SETTINGS: looks()[metricOf(query.metric)] }),
+    };
+    response.send(readPage(ROOT, overlayPageFile(query.view), globals));
   });
   app.use(express.static(join(ROOT, 'public')));
 
@@ -37,9 +45,7 @@ export function mountOverlayPages(app: Express, realtime: Server): void {
     }
     const overlays = realtime.to('overlays');
     socket.on('overlay:update', (update) => {
-      // The looks of the rankings are the site's own matter.
-      const looks = normalizeRankBlock({});
-      shown = { ...update, rankingSettings: { gift: looks, like: looks, comment: looks } };
+      shown = { ...update, rankingSettings: looks() };
       overlays.emit('overlay:update', shown);
     });
     socket.on('gift:received', (gift: OverlayGift) => overlays.emit('overlay:gift', gift));

@@ -195,8 +195,8 @@ export type MyScreenAspect = '9:16' | '16:9';
 export type MyScreenKind = 'gift' | 'smartbar' | 'rankGift' | 'rankLike' | 'rankComment';
 
 /** Places and sizes are percentages of the canvas. */
-export type MyScreenItem = {
-  kind: MyScreenKind;
+export type MyScreenItem<Kind extends string = MyScreenKind> = {
+  kind: Kind;
   x: number;
   y: number;
   w: number;

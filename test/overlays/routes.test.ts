@@ -37,7 +37,7 @@ test('any page may show what is on stream, and only the streamer gets the rest',
   const own = await ask('/api/overlay/my-screens');
   expect(own.headers.get('cache-control')).toBe(uncached);
   expect(await own.json()).toMatchObject({ myScreens: { length: 5 }, myScreenActive: 0 });
-  expect((await ask('/overlay?view=my')).status).toBe(404);
+  expect(await (await ask('/overlay?view=my')).text()).toContain('/my-screen-core.js?v=');
   // A domain that leads to this machine would make its pages ours, and they could read everything.
   const rebound = get(`${server.url}/overlay`, { headers: { host: `evil.example:${server.port}` } });
   const [refused] = await once(rebound, 'response');

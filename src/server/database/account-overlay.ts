@@ -1,10 +1,5 @@
-import {
-  MY_SCREEN_SLOTS,
-  normalizeAccountOverlaySettings,
-  normalizeMyScreen,
-  normalizeMyScreens,
-  normalizeRankings,
-} from '../../rules/overlay/account-overlay.ts';
+import { normalizeAccountOverlaySettings, normalizeRankings } from '../../rules/overlay/account-overlay.ts';
+import { MY_SCREEN_SLOTS, normalizeMyScreen, normalizeMyScreens } from '../../rules/overlay/my-screen.ts';
 import type { AccountOverlaySettings } from '../../rules/records.ts';
 import { parseRecord } from './columns.ts';
 import type { Connection } from './connection.ts';

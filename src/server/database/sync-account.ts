@@ -1,4 +1,4 @@
-import { MY_SCREEN_SLOTS, normalizeMyScreen } from '../../rules/overlay/account-overlay.ts';
+import { MY_SCREEN_SLOTS, normalizeMyScreen } from '../../rules/overlay/my-screen.ts';
 import { asList, asRecord, clamp, isRecord, numberOr } from '../../rules/values.ts';
 import type { AccountOverlay } from './account-overlay.ts';
 import type { Accounts } from './accounts.ts';

@@ -15,6 +15,7 @@ import { effectRoutes } from './tables/effects.ts';
 import { flagRoutes } from './tables/flags.ts';
 import { gameRoutes } from './tables/games.ts';
 import { lookRoutes } from './tables/looks.ts';
+import { myScreenRoutes } from './tables/my-screen.ts';
 import { overlayCardRoutes } from './tables/overlay-cards.ts';
 import { stateRoutes } from './tables/page-state.ts';
 import { rankingRoutes } from './tables/rankings.ts';
@@ -84,6 +85,7 @@ export function mountEditor(
     ...rankingRoutes,
     ...overlayCardRoutes,
     ...effectRoutes,
+    ...myScreenRoutes,
     ...testSendRoutes(services),
     ...viewerRoutes,
     ...speechRoutes,

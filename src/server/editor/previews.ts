@@ -50,6 +50,8 @@ export function mountPreviews(
         return own('overlay-ranking.html', {
           __RANK_SETTINGS: services.rankings.accountFlatRank(metricOf(query.metric)),
         });
+      case 'my':
+        return own('overlay-my-screen.html', {});
       default: {
         const { viewUrl } = services.relay.getStatus();
         const { search } = new URL(url, 'http://localhost');

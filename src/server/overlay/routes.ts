@@ -16,12 +16,9 @@ export function mountOverlays(
 
   app.get('/overlay', uncached, ({ query }, response) => {
     const { view, metric } = query;
-    if (view === 'my') {
-      response.sendStatus(404);
-      return;
-    }
-    const page = readPage(services.config.PROGRAM_DIR, overlayPageFile(view), firstData(view, metric));
-    response.type('html').send(page);
+    // My screen only frames the others.
+    const data = view === 'my' ? {} : firstData(view, metric);
+    response.type('html').send(readPage(services.config.PROGRAM_DIR, overlayPageFile(view), data));
   });
 
   /** With it the page is complete at once. Without it the page waits for the first push. */

@@ -1,5 +1,5 @@
 /*!
- * Heart, star, user-plus, message, gift and cube are drawings of Tabler Icons.
+ * All drawings but the coin are those of Tabler Icons.
  *
  * MIT License
  *
@@ -46,6 +46,21 @@ export const ICONS = {
   ),
   /** Always gold. */
   coin: '<svg viewBox="0 0 100 100" aria-hidden="true"><circle cx="50" cy="50" r="46" fill="#F1BC3D"/><circle cx="50" cy="50" r="36" fill="#B97B12"/><text x="50" y="50" dy=".35em" text-anchor="middle" font-family="Arial, sans-serif" font-size="42" font-weight="800" fill="#F1BC3D">$</text></svg>',
+};
+
+/** Line drawings, each one path, for the buttons of a layout's parts. */
+export const PART_LINES = {
+  shown:
+    'M10 12a2 2 0 1 0 4 0a2 2 0 0 0 -4 0M21 12c-2.4 4 -5.4 6 -9 6c-3.6 0 -6.6 -2 -9 -6c2.4 -4 5.4 -6 9 -6c3.6 0 6.6 2 9 6',
+  hidden:
+    'M10.585 10.587a2 2 0 0 0 2.829 2.828M16.681 16.673a8.717 8.717 0 0 1 -4.681 1.327c-3.6 0 -6.6 -2 -9 -6c1.272 -2.12 2.712 -3.678 4.32 -4.674m2.86 -1.146a9.055 9.055 0 0 1 1.82 -.18c3.6 0 6.6 2 9 6c-.666 1.11 -1.379 2.067 -2.138 2.87M3 3l18 18',
+  locked:
+    'M5 13a2 2 0 0 1 2 -2h10a2 2 0 0 1 2 2v6a2 2 0 0 1 -2 2h-10a2 2 0 0 1 -2 -2v-6M11 16a1 1 0 1 0 2 0a1 1 0 0 0 -2 0M8 11v-4a4 4 0 1 1 8 0v4',
+  free: 'M5 13a2 2 0 0 1 2 -2h10a2 2 0 0 1 2 2v6a2 2 0 0 1 -2 2h-10a2 2 0 0 1 -2 -2l0 -6M11 16a1 1 0 1 0 2 0a1 1 0 1 0 -2 0M8 11v-5a4 4 0 0 1 8 0',
+  back: 'M3.06 13a9 9 0 1 0 .49 -4.087M3 4.001v5h5',
+  front: 'M12 10l0 10M12 10l4 4M12 10l-4 4M4 4l16 0',
+  behind: 'M4 20l16 0M12 14l0 -10M12 14l4 -4M12 14l-4 -4',
+  remove: 'M18 6l-12 12M6 6l12 12',
 };
 
 function filled(paths: string): string {

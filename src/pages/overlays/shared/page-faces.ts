@@ -10,7 +10,12 @@ import type {
 } from '../../../rules/overlay/overlay-payload.ts';
 import type { OverlaySettings, RankingSettings } from '../../../rules/overlay/overlay-settings.ts';
 import type { SamplePeople } from '../../../rules/overlay/sample-people.ts';
+import type { MyScreenAspect } from '../../../rules/records.ts';
 import type { Host } from '../gift-list/state.ts';
+import type { Box } from '../my-screen/arrange.ts';
+import type { EditorOptions, Layout, LayoutEditor } from '../my-screen/editor.ts';
+import type { AddressOf } from '../my-screen/kinds.ts';
+import type { LookOnlyOptions } from '../my-screen/look-only.ts';
 
 /**
  * What the overlays and the pages around them are to each other. The member site has pages of its own that load
@@ -30,6 +35,7 @@ declare global {
     RouletteCore?: RouletteCore;
     RankingCore?: RankingCore;
     SmartbarCore?: SmartbarCore;
+    MyScreenCore?: MyScreenCore;
     QvrTheme?: QvrTheme;
     SamplePeople?: SamplePeople;
     /** The editor's translations. Overlays on stream have none. */
@@ -39,6 +45,7 @@ declare global {
     __OVERLAY_NO_AUTOPOLL?: boolean;
     __RANKING_NO_AUTOPOLL?: boolean;
     __SMARTBAR_NO_AUTOPOLL?: boolean;
+    __MYSCREEN_NO_AUTOPOLL?: boolean;
     /** An empty gift list shows nothing instead of its notice. */
     __OVERLAY_HIDE_EMPTY?: boolean;
     /** A background picture that fails to load leaves no empty layer behind. */
@@ -118,6 +125,20 @@ export interface SmartBarData {
   settings?: Partial<OverlaySettings> | null;
   /** `previewGoalAdd`: what the editor's preview has added to the goal. */
   metrics?: Partial<MetricsSnapshot> | null;
+}
+
+/** Several overlays in one picture, as the streamer has arranged them: `my-screen-core`. */
+export interface MyScreenCore {
+  /** Parts that stay keep their pages. `addressOf`: where these are, if not at "/overlay"; it counts at the first call. */
+  render(layout: unknown, addressOf?: AddressOf): void;
+  clearDisplay(): void;
+  /** Null without an element to draw in. */
+  mountEditor(host: HTMLElement | null, layout: Layout, options?: EditorOptions | LookOnlyOptions): LayoutEditor | null;
+  /** Saves a move by arrow keys that still waits, in the editor that was mounted last. False when none does. */
+  flushEditor(): boolean;
+  /** Where a part is put at first. Null for an unknown one. */
+  defaultBox(kind: string, aspect?: MyScreenAspect): Box | null;
+  partLabel(kind: string): string;
 }
 
 /** The looks that all overlays share: `theme-core`, loaded before every other script. */
