@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { Socket } from 'socket.io-client';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -128,4 +129,14 @@ test('a roulette lands on the winner, whose rule runs once however many pages sh
   run('フォローありがとうの花束');
   await vi.waitFor(() => expect(game.commands.join()).toContain('sunflower'), 5000);
   expect(given()).toEqual({ Rose: 0, 'Finger Heart': 0, [winner ?? '']: 1 });
+});
+
+test('a member site that falls silent holds up no press here with its pictures', async () => {
+  const paths = Array.from({ length: 8 }, (_, index) => `/oi/${index}.png`);
+  for (const path of paths) site.answer(path, 'never');
+  const page = await open('/control');
+  await inPage(page, `window.pictures = ${JSON.stringify(paths)}.map((src) => Object.assign(new Image(), { src }))`);
+  await vi.waitFor(() => expect(site.requests.filter(({ path }) => paths.includes(path)).length).toBeGreaterThan(5));
+  const answered = inPage<number>(page, "fetch('/api/live/status').then(({ status }) => status)");
+  expect(await Promise.race([answered, sleep(5000, 'late')])).toBe(200);
 });

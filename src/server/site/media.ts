@@ -2,7 +2,7 @@ import type { Express, Request, Response } from 'express';
 import { passFile } from '../lib/pass-file.ts';
 import type { Services } from '../services.ts';
 
-/** For the whole picture: a browser opens six connections to us, and its realtime channel begins with a request too. */
+/** For the whole picture: a browser opens only six connections to one host. */
 const PICTURE_LIMIT_MS = 15_000;
 /** Until a video begins. A player fetches the rest as it needs it. */
 const VIDEO_LIMIT_MS = 30_000;
@@ -17,6 +17,10 @@ export function mountSiteMedia(app: Express, { config }: Pick<Services, 'config'
     // They come decoded, and with a path in one of them it would reach any address of the site.
     const isOnePiece = Object.values(request.params).every((part) => !/[/\\]|\.\./.test(String(part)));
     if (!isOnePiece) return response.status(404).end();
+    // Under our other name, pictures that don't come hold none of the connections that the streamer's presses need.
+    if (request.get('sec-fetch-dest') === 'image' && request.hostname === 'localhost') {
+      return response.redirect(`http://127.0.0.1:${config.HTTP_PORT}${request.path}`);
+    }
     return passFile(response, config.MEMBER_SITE_URL + request.path, { timeLimitMs: PICTURE_LIMIT_MS, told: TOLD });
   });
   app.get('/wm/:member/:file', (request, response) => {
