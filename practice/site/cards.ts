@@ -26,7 +26,7 @@ const modules = NEW_OVERLAYS.filter(({ preview }) => !preview).map(moduleOf);
 export function mountCardPages(app: Express, data: StreamerData): void {
   app.get(`/o/${TOKEN}`, (request, response, next) => {
     const kind = offered(request.query.view);
-    if (kind) response.send(cardPage(request, kind, settingsOf(data, kind.id)));
+    if (kind) response.send(cardPage(request, kind, shownSettings(data, kind.id)));
     else next();
   });
 
@@ -55,8 +55,13 @@ export function mountCards(app: Express, realtime: Server, data: StreamerData): 
   });
   app.put('/api/web/overlays/:id', ({ params: { id }, body: { settings } }, response) => {
     data.saveAccount('overlay_cards', { ...data.account('overlay_cards'), [id]: settings });
-    pagesOf(id).emit('card:settings', settings);
+    pagesOf(id).emit('card:settings', shownSettings(data, id));
     response.json({ success: true });
+  });
+  // The words that the voice leaves out aren't shown either.
+  app.put('/api/web/tts', (_request, response, next) => {
+    response.once('finish', () => pagesOf('comment-flow').emit('card:settings', shownSettings(data, 'comment-flow')));
+    next();
   });
   app.post('/api/web/overlays/:id/command', ({ params: { id }, body }, response) => {
     pagesOf(id).emit('card:command', body);
@@ -106,6 +111,10 @@ export function mountCards(app: Express, realtime: Server, data: StreamerData): 
 }
 
 const settingsOf = (data: StreamerData, kind: string) => asRecord(data.account('overlay_cards')[kind]);
+const shownSettings = (data: StreamerData, kind: string) => ({
+  ...settingsOf(data, kind),
+  ...(kind === 'comment-flow' && { ngWords: data.account('tts').ngWords }),
+});
 const siteOf = (request: Request) => `http://${request.get('host')}`;
 
 function moduleText(name: string): string | undefined {

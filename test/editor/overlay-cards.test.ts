@@ -1,7 +1,8 @@
 /** The overlays that the member site draws, from their cards in the editor to the streaming software. */
+import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { usePractice } from '../browser.ts';
-import { startStudio } from './studio.ts';
+import { hands, startStudio } from './studio.ts';
 
 const studio = usePractice(startStudio);
 
@@ -26,4 +27,123 @@ test('a module comes from the site as it is, and a test that reaches no overlay 
   studio.practice.site.answer('POST /api/web/test-send', { status: 503 });
   expect(await tryOut()).toBe(503);
   studio.practice.site.answer('POST /api/web/test-send', null);
+});
+
+async function openTab() {
+  const editor = hands(await studio.open('/', { width: 1280, height: 900 }));
+  await editor.press('オーバーレイ');
+  const shelf = (name: string) => editor.page.getByRole('button', { name: new RegExp(`^${name} \\d`) });
+  /** Scrolls to the card, where its preview begins. */
+  const cardOf = async (name: string) => {
+    const card = editor.card(name);
+    await card.scrollIntoViewIfNeeded();
+    return { card, preview: card.locator('iframe').contentFrame().locator('body') };
+  };
+  return { ...editor, shelf, cardOf };
+}
+
+const saved = () => studio.practice.site.data.account('overlay_cards');
+const jarOnStream = async () => {
+  const page = await studio.open(`${studio.practice.site.url}/o/practice-overlays?view=jar`);
+  return page.locator('body');
+};
+
+test('a gift falls into the jar, as large as the slider says, on stream and as a test', async () => {
+  const stream = await jarOnStream();
+  const { page, shelf, cardOf } = await openTab();
+  await page.getByRole('searchbox', { name: 'オーバーレイを探す' }).fill('ＢＯＴＴＬＥ');
+  await page.getByText('見つかりませんでした').waitFor();
+  await page.getByRole('searchbox', { name: 'オーバーレイを探す' }).fill('ぼとる');
+  const { card, preview } = await cardOf('ギフトボトル');
+  const size = async (body: Locator) =>
+    /--size: ([\d.]+)/.exec((await body.locator('.stage').getAttribute('style')) ?? '')?.[1];
+  await expect.poll(() => size(preview)).toBe('1');
+  await preview.evaluate('window.isTheSame = true');
+
+  await card.getByRole('slider', { name: '大きさ' }).press('ArrowRight');
+  await expect.poll(() => size(preview)).toBe('1.1');
+  await expect.poll(() => size(stream)).toBe('1.1');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => size(stream)).toBe('1');
+
+  await card.getByRole('button', { name: 'どこのギフトで・何を送るかを選ぶ' }).click();
+  await page.getByRole('button', { name: /^いっぱいになるギフト/ }).click();
+  for (const body of [preview, stream]) await body.getByText('500 / 300').waitFor();
+  await card.getByText('テスト中').waitFor();
+  await card.getByRole('button', { name: 'プレビューに戻す' }).click();
+  await card.getByText('プレビュー', { exact: true }).waitFor();
+  expect(await preview.evaluate('window.isTheSame')).toBe(true);
+
+  // Somebody sends a real one: it begins anew, and the preview isn't told.
+  await ask('/api/control/test-send', sent('POST', { kind: 'gift', setId: 1 }));
+  await expect.poll(() => stream.locator('img').count()).toBe(1);
+  await expect.poll(() => stream.getByText('500 / 300').count()).toBe(0);
+
+  await page.getByRole('searchbox', { name: 'オーバーレイを探す' }).fill('');
+  await shelf('情報').click();
+  await card.waitFor({ state: 'detached' });
+});
+
+test('what was changed last is what is saved, whatever the site does meanwhile', async () => {
+  const { site } = studio.practice;
+  const { page, shelf, cardOf } = await openTab();
+  await shelf('ゴール').click();
+  const { card } = await cardOf('フォローの目標');
+  const title = card.getByRole('textbox', { name: 'タイトル' });
+
+  site.answer('PUT /api/web/overlays/goal-follow', { status: 503 });
+  await title.fill('あと少し');
+  await card.getByText('保存できませんでした').waitFor();
+  await shelf('企画').click();
+  await card.waitFor({ state: 'detached' });
+  await shelf('ゴール').click();
+  await cardOf('フォローの目標');
+  await card.getByText('保存できませんでした').waitFor();
+  expect(await title.inputValue()).toBe('あと少し');
+
+  site.answer('PUT /api/web/overlays/goal-follow', { lateMs: 600 });
+  await title.fill('もう');
+  await page.waitForTimeout(500);
+  await title.fill('もうすぐ');
+  // The window is closed before anything is stored.
+  await page.close({ runBeforeUnload: true });
+  await expect.poll(saved).toMatchObject({ 'goal-follow': { title: 'もうすぐ' } });
+  site.answer('PUT /api/web/overlays/goal-follow', null);
+});
+
+test('settings that could not be read are not saved over, until the streamer wants new ones', async () => {
+  const { site } = studio.practice;
+  site.data.saveAccount('overlay_cards', { 'goal-sub': { title: 'いつもの' } });
+  site.answer('GET /api/web/overlays/goal-sub', { status: 503 });
+  const { shelf, cardOf } = await openTab();
+  await shelf('ゴール').click();
+  const { card, preview } = await cardOf('サブスクの目標');
+  await card.getByText('設定を読み込めませんでした').waitFor();
+  await card.getByRole('textbox', { name: 'タイトル' }).fill('ためし');
+  await preview.getByText('ためし').waitFor();
+  await card.getByText('保存を見送りました').waitFor();
+  expect(saved()).toMatchObject({ 'goal-sub': { title: 'いつもの' } });
+
+  site.answer('GET /api/web/overlays/goal-sub', null);
+  await card.getByRole('button', { name: '設定を初期化' }).click();
+  await expect.poll(saved).toMatchObject({ 'goal-sub': { title: '今日の目標', goal: 100 } });
+  await card.getByRole('textbox', { name: 'タイトル' }).fill('新しい目標');
+  await expect.poll(saved).toMatchObject({ 'goal-sub': { title: '新しい目標', goal: 100 } });
+});
+
+test('a star brings its card to the front, here and on the site', async () => {
+  const { site } = studio.practice;
+  const { shelf, card } = await openTab();
+  await shelf('企画').click();
+  const star = () => card('福袋').getByRole('button', { name: 'お気に入り' });
+  await star().click();
+  await expect.poll(() => star().getAttribute('aria-pressed')).toBe('true');
+  const top = async (name: string) => (await card(name).boundingBox())?.y ?? 0;
+  expect(await top('福袋')).toBeLessThan(await top('ルーレット'));
+  await expect
+    .poll(() => site.data.account('editor_prefs'))
+    .toEqual({ favorites: ['kit-top-gift', 'kit-contrib-board', 'kit-fukubukuro'] });
+  await shelf('お気に入り').click();
+  await card('ルーレット').waitFor({ state: 'detached' });
+  await card('福袋').waitFor();
 });

@@ -3,6 +3,8 @@ import { registerUndo } from '../frame/undo-keys.ts';
 import { lastChange } from './card/last-change.ts';
 import { favLoad } from './find/account.ts';
 import { restoreFilters } from './find/filters.ts';
+import { registerPane } from './find/panes.ts';
+import { PickupShelf, pickupCount } from './pickup/pickup-shelf.tsx';
 import { followFrames, previewAuto, previewSound } from './previews/switches.ts';
 import { previewReports, pvModeResetAll } from './previews/test-mode.ts';
 import { OverlayTab } from './tab/overlay-tab.tsx';
@@ -34,6 +36,14 @@ export function startOverlayCards(): void {
     const { id, record } = lastChange.value ?? {};
     const isInView = shownCards.value.some((card) => card.id === id || card.kind?.id === id);
     return topTab.value?.name === 'overlay' && isInView ? (record ?? null) : null;
+  });
+  registerPane({
+    name: 'rec',
+    label: 'ピックアップ',
+    icon: 'sparkles',
+    isAbove: true,
+    view: PickupShelf,
+    count: pickupCount,
   });
   restoreTests();
   followFrames();

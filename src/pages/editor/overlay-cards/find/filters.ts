@@ -40,7 +40,6 @@ export const finder = computed(() =>
 const change = (fields: Partial<Filters>) => {
   wanted.value = { ...wanted.peek(), ...fields };
 };
-const isFiltered = () => wanted.peek().trigger !== null || wanted.peek().words !== '';
 const isShelf = (name: string) => name === 'fav' || OV_SHELVES.some(({ id }) => id === name);
 const NO_FILTER = { trigger: null, words: '', isWithinShelf: false };
 
@@ -61,9 +60,8 @@ export function setOvCat(name: string): void {
 /** A press in the list of shelves: what is looked for stays, and is looked for there. */
 export function openShelf(name: string): void {
   const { trigger, words } = wanted.peek();
-  const isLookingFor = isFiltered() && openedPane.peek() === null;
   setOvCat(name);
-  if (isLookingFor) change({ trigger, words, isWithinShelf: true });
+  change({ trigger, words, isWithinShelf: trigger !== null || words !== '' });
 }
 
 /** Shows the card of an overlay, and where it has several kinds, this one. */

@@ -11,7 +11,7 @@ export interface Pane {
   /** It stands above the shelves, not below them. */
   isAbove?: true;
   /** How much is there. With 0 it isn't offered. */
-  count?: ReadonlySignal<number>;
+  count?(): number;
 }
 
 const registered = signal<readonly Pane[]>([]);

@@ -30,7 +30,10 @@ export function FindBar() {
       if (box.offsetHeight) document.documentElement.style.setProperty('--find-height', `${box.offsetHeight}px`);
     });
     observer.observe(box);
-    return () => observer.disconnect();
+    return () => {
+      observer.disconnect();
+      document.documentElement.style.removeProperty('--find-height');
+    };
   }, []);
 
   return (

@@ -70,7 +70,7 @@ function ScopeBand() {
             <span>{`${OV_TG[trigger]}で動く部品`}</span>
           </span>
         )}
-        {words && <span data-no-i18n>{`「${words}」`}</span>}
+        {words && <span data-no-i18n>{trigger ? `・「${words}」` : `「${words}」`}</span>}
       </strong>
       <span>{`${cards.length}枚`}</span>
       {isAcross ? (

@@ -66,11 +66,12 @@ function ShelfRow({ id, label, onOpen }: SideListProps & { id: string; label: st
 }
 
 function PaneRow({ pane: { name, label, icon, count }, onOpen }: SideListProps & { pane: Pane }) {
-  if (count?.value === 0) return null;
+  const found = count?.();
+  if (found === 0) return null;
   return (
     <ListRow
       icon={icon}
-      count={count?.value}
+      count={found}
       current={openedPane.value === name}
       onPress={() => {
         setOvCat(name);
