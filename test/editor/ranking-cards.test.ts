@@ -70,14 +70,14 @@ test('a test viewer shows at once, and goes with the totals', async () => {
 test('looks that could not be read are never shown as others, and can be read again', async () => {
   const { site } = studio.practice;
   for (const path of ['account-rankings', 'overlay-settings']) site.answer(`/api/web/${path}`, { status: 503 });
-  const { page, press, openSet, news } = hands(await studio.open('/'));
+  const { page, press, openSet, news, card } = hands(await studio.open('/'));
   const again = page.getByRole('alert').getByRole('button', { name: 'もう一度読み込む' });
   await press('オーバーレイ');
   await expect.poll(news).toContain('ランキングの設定を読み込めませんでした');
-  expect(await page.getByRole('slider').count()).toBe(0);
+  expect(await card('ギフトランキング').count()).toBe(0);
   site.answer('/api/web/account-rankings', null);
   await again.click();
-  await page.getByRole('slider', { name: '表示人数' }).first().waitFor();
+  await card('ギフトランキング').getByRole('slider', { name: '表示人数' }).waitFor();
 
   await press('ゲーム');
   await openSet('雑談と罰ゲーム');

@@ -36,11 +36,16 @@ const RANKINGS: Readonly<Record<StaticCard, { metric: RankingMetric; test: strin
 const { landscape: SIZE } = NOV_PREV_SIZE;
 const DEFAULTS = normalizeRankBlock({});
 
-export function RankingCard({ card }: { card: StaticCard }) {
-  const record = rankings.value.value;
-  if (record) return <Ranking card={card} record={record} />;
+/** In place of all of them, while there is nothing to show. */
+export function RankingsState() {
+  if (rankings.value.value) return null;
   if (!rankings.hasReadFailed.value) return <Reading />;
   return <Failed text="ランキングの設定を読み込めませんでした。通信を確認してください。" onRetry={loadRankings} />;
+}
+
+export function RankingCard({ card }: { card: StaticCard }) {
+  const record = rankings.value.value;
+  return record && <Ranking card={card} record={record} />;
 }
 
 function Ranking({ card, record }: { card: StaticCard; record: AccountRankings }) {

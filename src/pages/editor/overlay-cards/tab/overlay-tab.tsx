@@ -6,7 +6,7 @@ import { KindCard } from '../card/kind-card.tsx';
 import { favourites } from '../find/account.ts';
 import { filters, finder, openedPane, ovScopeAll } from '../find/filters.ts';
 import { panes } from '../find/panes.ts';
-import { RankingCard } from '../rankings/ranking-card.tsx';
+import { RankingCard, RankingsState } from '../rankings/ranking-card.tsx';
 import { FindBar } from './find-bar.tsx';
 import { isFirstWait, shownCards } from './shown-cards.ts';
 import { SideList } from './side-list.tsx';
@@ -44,6 +44,7 @@ function Cards() {
     <div class="overlay-cards">
       <ScopeBand />
       {isFirstWait.value && <Reading />}
+      {cards.some(({ kind }) => !kind) && <RankingsState />}
       {cards.map(({ id, kind }) => (
         <Guarded key={id} name={kind?.name ?? 'ランキング'}>
           {kind ? <KindCard key={kind.id} id={id} kind={kind} /> : <RankingCard card={id as StaticCard} />}
