@@ -10,6 +10,8 @@ import { startGame } from './minecraft/first-start.ts';
 import { practiceJava } from './minecraft/java.ts';
 import { environmentFor } from './preload.ts';
 import { startKickEvening, startTwitchEvening, startYoutubeEvening } from './quiet-evenings.ts';
+import { browserWithWristbands } from './room/bluetooth.ts';
+import { startPracticeRoom } from './room/index.ts';
 import { earlierEvenings } from './site/earlier-evenings.ts';
 import { signInAddress } from './site/sign-in-page.ts';
 import { startPracticeSite } from './site.ts';
@@ -19,17 +21,20 @@ const tiktok = await startTiktokEvening();
 const youtube = await startYoutubeEvening();
 const kick = await startKickEvening();
 const twitch = await startTwitchEvening();
+const room = await startPracticeRoom();
 const userDataDir = process.env.USER_DATA || join(import.meta.dirname, '..', '.data');
 mkdirSync(userDataDir, { recursive: true });
 const site = await startPracticeSite({
   token: 'practice-token',
   signing: tiktok.signing,
+  switchbot: room.switchbot,
   keptIn: join(userDataDir, 'practice-site.json'),
 });
 if (site.data.isNew) {
   earlierEvenings(site.data);
   const names = { tiktokId: 'practice', minecraftUsername: 'Practice' };
   site.data.saveAccount('profile', { ...names, ...youtube.profile, ...kick.profile, ...twitch.profile });
+  site.data.saveAccount('switchbot', room.switchbot.keys);
   site.data.keep();
 }
 
@@ -41,9 +46,11 @@ if (downloads) {
   process.env.PRACTICE_GAME_ENDS = 'with the program';
 }
 
-const hosts = { ...tiktok.hosts, ...youtube.hosts, ...kick.hosts, ...twitch.hosts, ...downloads?.hosts };
+const hosts = { ...tiktok.hosts, ...youtube.hosts, ...kick.hosts, ...twitch.hosts, ...room.hosts, ...downloads?.hosts };
 // What the practice site offers are scripts.
 const ownPrograms = { PROGRAM_LAUNCHER: process.execPath };
+// The wrapper is a shell script.
+if (process.platform !== 'win32') process.env.QVR_BROWSER = browserWithWristbands(userDataDir, room.url);
 Object.assign(process.env, environmentFor(hosts), ownPrograms, { QVR_SITE_URL: site.url });
 
 const serverUrl = `http://localhost:${Number(process.env.QVR_PORT) || 3000}`;
@@ -55,5 +62,5 @@ await runProgram({
 // A second start ends before this.
 console.log('練習配信: TikTok ID「practice」で接続');
 console.log(`終了: Ctrl+C　ログアウト後にもう一度ログイン: ${site.url}/auth/app`);
-console.log(`スマホ: ${site.url}/phone　サイトのオーバーレイ: ${site.url}/o/practice-overlays`);
+console.log(`スマホ: ${site.url}/phone　サイトのオーバーレイ: ${site.url}/o/practice-overlays　部屋: ${room.url}`);
 if (downloads) void startGame(serverUrl);

@@ -34,7 +34,15 @@ export interface StreamerData {
 export type SiteRow = Record<string, unknown>;
 export type SiteTable = 'sets' | 'overlay_settings' | 'flags' | 'roulettes' | 'actions' | 'my_screen';
 export type AccountPart =
-  'my_screen_active' | 'account_ranking' | 'profile' | 'youtube' | 'viewers' | 'tts' | 'overlay_cards' | 'editor_prefs';
+  | 'my_screen_active'
+  | 'account_ranking'
+  | 'profile'
+  | 'youtube'
+  | 'viewers'
+  | 'tts'
+  | 'overlay_cards'
+  | 'editor_prefs'
+  | 'switchbot';
 
 export function mountPull(app: Express, data: StreamerData): void {
   app.get('/api/sync/pull', ({ query }, response) => {
@@ -67,7 +75,7 @@ export function createStreamerData(file?: string): StreamerData {
     saveAccount(part, fields) {
       account[part] = { rev: ++revision, fields };
     },
-    features: kept?.features ?? { youtube: true, kick: true, twitch: true, effects: true },
+    features: { youtube: true, kick: true, twitch: true, effects: true, pavlok: true, ...kept?.features },
     effects: kept?.effects ?? [],
     changesSince(since) {
       const changes: SiteRow = { cursor: revision, features: data.features, effects: data.effects };

@@ -3,6 +3,7 @@
  * time, in order. Each message names itself in `type`, except for the server's bare "ready". A type that the
  * receiver doesn't know is ignored, so that either side can be newer than the other.
  */
+import type { PavlokStatus } from '../rules/device-records.ts';
 
 /** Sent once, when the server's port listens. */
 export const READY = 'ready';
@@ -12,13 +13,14 @@ export type ServerToShell =
   | { type: 'logout' }
   | { type: 'apply-update' }
   | Speech
+  | (PavlokRequest & { id: string })
   | { type: 'pick-folder'; id: string; title: string; defaultPath: string; lang: string };
 
 export type ShellToServer =
   | { type: 'shutdown' }
   | { type: 'pick-folder-result'; id: string; path: string }
   | { type: 'pavlok-result'; id: string; result: unknown }
-  | { type: 'pavlok-state'; status?: PavlokStatus }
+  | { type: 'pavlok-state'; status?: Partial<PavlokStatus> }
   | { type: 'tts-done'; id?: number }
   | { type: 'update-downloaded'; version: string }
   | { type: 'file-log'; category: string; message: string };
@@ -41,11 +43,9 @@ export type Speech =
     }
   | { type: 'tts-stop' };
 
-/** What the shell last knew of the wristband. */
-export interface PavlokStatus {
-  state: string;
-  name: string;
-  error?: string;
-  pair?: string;
-  pairError?: string;
-}
+/** Each but "pavlok-cancel" is answered with `pavlok-result`. */
+export type PavlokRequest =
+  /** Without an id, the wristband that was connected last. */
+  | { type: 'pavlok-connect'; deviceId?: string }
+  | { type: 'pavlok-status' | 'pavlok-pair' | 'pavlok-bt-settings' | 'pavlok-forget' | 'pavlok-cancel' }
+  | { type: 'pavlok'; stimulus: string; value: number };

@@ -3,7 +3,7 @@ import type { Database } from './database/index.ts';
 import type { GameSend } from './devices/game-send.ts';
 import type { Pavlok } from './devices/pavlok.ts';
 import type { Roblox } from './devices/roblox.ts';
-import type { Switchbot } from './devices/switchbot.ts';
+import type { Switchbot } from './devices/switchbot/index.ts';
 import type { ActionMedia } from './editor/media/action-media.ts';
 import type { Gate } from './http/gate.ts';
 import type { Realtime } from './http/realtime.ts';
@@ -78,9 +78,8 @@ export interface Services {
   gameServers: GameServers;
   gameSend: GameSend;
   roblox: Roblox;
-  /** Null until the program can drive it; so is the wristband. */
-  switchbot: Switchbot | null;
-  pavlok: Pavlok | null;
+  switchbot: Switchbot;
+  pavlok: Pavlok;
   voicevox: VoicevoxManager;
   ttsApp: TtsApp;
   connections: Connections;

@@ -1,4 +1,5 @@
-import type { PavlokStatus, READY, ServerToShell, ShellToServer } from '../common/process-messages.ts';
+import type { READY, ServerToShell, ShellToServer } from '../common/process-messages.ts';
+import type { PavlokStatus } from '../rules/device-records.ts';
 import type { LogCategory, Services } from './services.ts';
 
 /** The message channel to the shell that started the server. Without a shell, sending does nothing. */
@@ -7,9 +8,9 @@ export interface ShellLink {
   /** False when there is no channel or it takes nothing any more. */
   send(message: ServerToShell | typeof READY): boolean;
   /** Sends a question and waits for the answer of the same `id`; undefined when none came in time. */
-  ask(message: ServerToShell & { id: string }, timeLimitMs: number): Promise<unknown>;
+  ask(message: ServerToShell & { id: string }, timeLimitMs?: number): Promise<unknown>;
   /** The last that the shell reported of the wristband. */
-  readonly pavlokStatus: PavlokStatus;
+  readonly pavlokStatus: Partial<PavlokStatus>;
   /** An update that the shell has downloaded and that waits for the streamer's word. */
   readonly pendingUpdate: { version: string } | null;
 }
@@ -22,7 +23,7 @@ export function createShellLink(
   channel: Channel = process,
 ): ShellLink {
   const waiting = new Map<string, (answer: unknown) => void>();
-  let pavlokStatus: PavlokStatus = { state: 'disconnected', name: '' };
+  let pavlokStatus: Partial<PavlokStatus> = { state: 'disconnected', name: '' };
   let pendingUpdate: { version: string } | null = null;
 
   function answer(id: string, value: unknown) {
@@ -82,7 +83,7 @@ export function createShellLink(
           waiting.delete(message.id);
           resolve(answer);
         };
-        const timer = setTimeout(finish, timeLimitMs);
+        const timer = timeLimitMs && setTimeout(finish, timeLimitMs);
         waiting.set(message.id, finish);
         if (!send(message)) finish();
       });

@@ -21,7 +21,6 @@ beforeEach(async () => {
         page = options;
         return { load, reload() {}, raise() {}, zoom() {}, close() {}, openHidden: vi.fn() };
       },
-      pickFolder: async () => '',
       openOutside,
     },
     serverUrl: 'http://localhost:3000',

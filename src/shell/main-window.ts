@@ -20,7 +20,7 @@ export interface MainWindow {
 }
 
 interface MainWindowOptions {
-  desktop: Desktop;
+  desktop: Pick<Desktop, 'openOutside' | 'openWindow'>;
   serverUrl: string;
   programDir: string;
   /** The splash page's message in the streamer's language. */

@@ -10,6 +10,7 @@ import { writeLogDirect } from './shell-log.ts';
 import { createSignIn } from './sign-in.ts';
 import { createSpeechWindow } from './speech-window.ts';
 import { waitForServer } from './wait-for-server.ts';
+import { createWristband } from './wristband/index.ts';
 
 /**
  * The life of the program: one window, and behind it one local server at a time. Every way out, and every change of
@@ -83,6 +84,12 @@ export function createShell(options: ShellOptions): Shell {
     programDir,
     onDone: (id) => serverProcess?.send({ type: 'tts-done', ...(id !== undefined && { id }) }),
   });
+  const wristband = createWristband({
+    bluetooth: desktop.bluetooth,
+    programDir,
+    userDataDir,
+    tellServer: (message) => serverProcess?.send(message),
+  });
   /** The server that was started last, also when it has gone. */
   let serverProcess: ServerChild | null = null;
   /** The running server is being ended, to make room for the next. */
@@ -97,6 +104,7 @@ export function createShell(options: ShellOptions): Shell {
     if (isStopping || isQuitting) return;
     isStopping = isRestarting = true;
     await serverProcess?.stop();
+    wristband.dropRequests();
     isStopping = false;
     if (isQuitting) return;
 
@@ -111,6 +119,7 @@ export function createShell(options: ShellOptions): Shell {
         onMessage(child, message);
       },
       onLost(code, signal) {
+        wristband.dropRequests();
         isRestarting = false;
         if (code !== 0) noteCrash(code, signal);
         quitUnseen();
@@ -138,6 +147,14 @@ export function createShell(options: ShellOptions): Shell {
       case 'tts-say':
       case 'tts-stop':
         return speech.ttsPlayerSend(message);
+      case 'pavlok':
+      case 'pavlok-bt-settings':
+      case 'pavlok-cancel':
+      case 'pavlok-connect':
+      case 'pavlok-forget':
+      case 'pavlok-pair':
+      case 'pavlok-status':
+        return wristband.take(message, child.send);
     }
   }
 
@@ -180,6 +197,7 @@ export function createShell(options: ShellOptions): Shell {
     if (isQuitting) return;
     isQuitting = true;
     console.log('終了しています…');
+    wristband.close();
     await serverProcess?.stop();
     await mainWindow.close();
     options.exit(code);

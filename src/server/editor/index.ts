@@ -11,6 +11,7 @@ import { mountPreviews } from './previews.ts';
 import { createSlots } from './slots.ts';
 import { accountRoutes } from './tables/account.ts';
 import { choiceRoutes } from './tables/choices.ts';
+import { deviceRoutes } from './tables/devices.ts';
 import { effectRoutes } from './tables/effects.ts';
 import { flagRoutes } from './tables/flags.ts';
 import { gameRoutes } from './tables/games.ts';
@@ -89,6 +90,7 @@ export function mountEditor(
     ...testSendRoutes(services),
     ...viewerRoutes,
     ...speechRoutes,
+    ...deviceRoutes,
   });
   return { writesDone: () => Promise.race([writes.done(), sleep(WRITES_LIMIT_MS)]) };
 }

@@ -47,7 +47,6 @@ function createWith(rules: Action[], more: object = {}) {
     feed: { emitOverlayFeed: ({ id }: Action) => calls('feed', id) },
     gameServers: { checkRunningSetMismatch: () => null },
     log: { log: logged, warn: logged, debug() {} },
-    pavlok: null,
     player: { getResolved: () => 'Alex' },
     rcon: { sendViaRcon: note('rcon', Promise.resolve(true)) },
     roblox: {},
@@ -56,7 +55,6 @@ function createWith(rules: Action[], more: object = {}) {
       runMinecraftSteps: note('steps'),
       runMixSteps: note('mix'),
     },
-    switchbot: null,
     ...more,
   } as unknown as Services);
 }

@@ -4,9 +4,9 @@ import { comboFinalCount } from '../../rules/matching/trigger-match.ts';
 import { numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
+import { createAftermath } from './aftermath.ts';
 import { appTriggerData, celebrateInGame, runRules } from './run-rules.ts';
 import { createStreakCounts } from './streak-counts.ts';
-import { createAftermath } from './turns.ts';
 import { viewerKey, viewerName, viewerPayload } from './viewer.ts';
 
 /** The one entry for a gift from any platform. Every gift of a streak counts once, whatever order its events take. */

@@ -29,7 +29,7 @@ function createRunners(more: object = {}) {
     gameTexts: { mcSafeCmdName },
     log: { log: note('session log'), warn: note('warning') },
     metrics: { applyCounterDelta: note('add'), applyCounterSet: note('set') },
-    pavlok: null,
+    pavlok: { runPavlokSteps: (steps: Steps) => note('pavlok', Promise.resolve())(steps[0]?.stimulus) },
     rcon: {
       sendViaRcon: ([command]: string[]) => note('rcon', Promise.resolve(true))(command),
       wrapAtPlayer: (command: string, player: string) => `asplayer ${player} ${command}`,
@@ -129,7 +129,7 @@ test('each step of a mixed rule goes to its own target', async () => {
     { type: 'roblox', target: 'roblox' },
     { type: 'roblox', target: 'roblox' },
     { type: 'game', pick: 'rocket' },
-    { type: 'pavlok' },
+    { type: 'pavlok', stimulus: 'vibe' },
     { type: 'command', command: 'say', target: 'toaster' },
     { type: 'webgame' },
     { type: 'captcha', card: 'captcha-icon' },
@@ -140,7 +140,7 @@ test('each step of a mixed rule goes to its own target', async () => {
     ['roblox', { test: false, label: 'Fun', units: 4 }],
     ['roblox', { test: false, label: 'Fun', units: 0 }],
     ['game', 'rocket'],
-    ['session log', 'trigger', 'Pavlok はまだ動かせないため、手順を飛ばしました'],
+    ['pavlok', 'vibe'],
     ['relay', 'captcha:fire', { test: true, card: 'captcha-icon', who: 'Bob', face: '', handle: 'bob' }],
   ]);
 });

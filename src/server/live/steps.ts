@@ -5,8 +5,8 @@ import { textOf } from '../../rules/text.ts';
 import { clamp, isKeyOf, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import { sleep } from '../lib/sleep.ts';
+import { createRepeat, createTurns } from '../lib/turns.ts';
 import type { GameEvent, Services } from '../services.ts';
-import { createTurns } from './turns.ts';
 
 /** Runs a rule's steps in order, `times` passes with a pause between them. No device that fails stops a run. */
 export interface StepRunners {
@@ -63,15 +63,7 @@ export function createStepRunners(
   >,
 ): StepRunners {
   const nextTurn = createTurns();
-
-  /** The pause stands between the rounds, not after the last. */
-  async function repeat(times: number, intervalMs: number, round: (isFirst: boolean) => Promise<unknown>) {
-    for (let n = 1; n <= times; n++) {
-      await round(n === 1);
-      if (n < times && intervalMs > 0) await sleep(intervalMs);
-      else await nextTurn();
-    }
-  }
+  const repeat = createRepeat(nextTurn);
 
   function runSteps(
     steps: Steps,
@@ -180,8 +172,7 @@ export function createStepRunners(
         '⚠️ 対象プレイヤーが未確定のため Minecraft コマンドをスキップしました（ほかの手順は実行します）',
       );
       const test = run.trial === 'hand';
-      const runSwitchbot = (step: Step) =>
-        services.switchbot?.runSwitchbotSteps([step], 1, 0, { test }) ?? logSkipped(services.log, 'SwitchBot');
+      const runSwitchbot = (step: Step) => services.switchbot.runSwitchbotSteps([step], 1, 0, { test });
       let units = run.units ?? 1;
       /** By kind of step; what is meant for a target that the kind doesn't have is left out. */
       const onTarget: Readonly<Record<Exclude<StepType, OwnKind>, (step: Step, target: unknown) => unknown>> = {
@@ -191,10 +182,8 @@ export function createStepRunners(
         },
         scene: (step, target) => target === 'switchbot' && runSwitchbot(step),
         game: (step, target) => (!target || target === 'game') && runGame(step, run),
-        pavlok(step, target) {
-          if (target && target !== 'pavlok') return;
-          return services.pavlok?.runPavlokSteps([step], 1, 0, run.username) ?? logSkipped(services.log, 'Pavlok');
-        },
+        pavlok: (step, target) =>
+          (!target || target === 'pavlok') && services.pavlok.runPavlokSteps([step], 1, 0, run.username),
         async roblox(step, target) {
           if (target !== 'roblox') return;
           await services.roblox.runRobloxSteps([step], 1, 0, { test, label: run.actionName ?? '', units });
@@ -227,9 +216,4 @@ export function createStepRunners(
     },
   };
   return runners;
-}
-
-/** For a device that the program can't drive yet. */
-export function logSkipped(log: Pick<Services['log'], 'log'>, device: string): void {
-  log.log('trigger', `${device} はまだ動かせないため、手順を飛ばしました`);
 }

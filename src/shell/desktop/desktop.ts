@@ -1,3 +1,5 @@
+import type { Bluetooth } from './bluetooth.ts';
+
 /**
  * What the shell asks of a window system. The rules of the program are written against this alone; a host (the
  * browser that the machine already has, or another one day) stands behind it.
@@ -9,6 +11,7 @@ export interface Desktop {
   pickFolder(options: { title: string; defaultPath: string }): Promise<string>;
   /** Opens an address in the user's own browser. */
   openOutside(address: string): void;
+  bluetooth: Bluetooth;
 }
 
 export interface WindowOptions {

@@ -21,6 +21,11 @@ export const linux: System = {
     const [code] = await once(opener, 'exit');
     if (code) throw new Error(`xdg-open: ${code}`);
   },
+  bluetooth: {
+    openSettings: () => Promise.reject(new Error('each desktop has its own')),
+    isRegistered: async () => null,
+    register: async () => false,
+  },
   async registerScheme(program) {
     const applications = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'applications');
     mkdirSync(applications, { recursive: true });

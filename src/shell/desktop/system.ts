@@ -1,3 +1,4 @@
+import type { SystemBluetooth } from './bluetooth.ts';
 import type { Desktop } from './desktop.ts';
 import { linux } from './linux.ts';
 import { windows } from './windows.ts';
@@ -7,6 +8,7 @@ export interface System {
   pickFolder: Desktop['pickFolder'];
   /** Opens an address in the user's own browser. */
   openOutside(address: string): Promise<unknown>;
+  bluetooth: SystemBluetooth;
   /** From now on an address of the scheme `plumivo` starts this program, with the address as its last argument. */
   registerScheme(program: string[]): Promise<unknown>;
   /** Where the program that runs hears of later starts. It goes with its process, however that ends. */

@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { System } from './system.ts';
 
@@ -15,6 +16,16 @@ const FOLDER_DIALOG = `
   if ($dialog.ShowDialog($inFront) -eq 'OK') { [Console]::Write($dialog.SelectedPath) }
 `;
 
+const PAIRING_LIMIT_MS = 90_000;
+
+async function pairDevice(address: string, order: 'check' | 'pair'): Promise<string> {
+  const script = join(import.meta.dirname, 'pair-device.ps1');
+  const args = ['-NoProfile', '-ExecutionPolicy', 'Bypass', '-File', script, address, order];
+  const running = run('powershell.exe', args, { windowsHide: true, timeout: PAIRING_LIMIT_MS });
+  running.child.stdin?.end();
+  return (await running).stdout.trim();
+}
+
 export const windows: System = {
   async pickFolder({ title, defaultPath }) {
     const env = { ...process.env, DIALOG_TITLE: title, DIALOG_PATH: defaultPath };
@@ -24,6 +35,19 @@ export const windows: System = {
     return (await dialog).stdout;
   },
   openOutside: (address) => run('rundll32.exe', ['url.dll,FileProtocolHandler', address]),
+  bluetooth: {
+    openSettings: () =>
+      run('powershell.exe', ['-NoProfile', '-Command', 'Start-Process ms-settings:bluetooth'], { windowsHide: true }),
+    async isRegistered(address) {
+      const found = await pairDevice(address, 'check');
+      return found === 'paired';
+    },
+    async register(address) {
+      const found = await pairDevice(address, 'pair');
+      if (found !== 'paired') console.warn('[wristband] Windows does not register it:', found);
+      return found === 'paired';
+    },
+  },
   registerScheme(program) {
     const key = 'HKCU\\Software\\Classes\\plumivo';
     const command = [...program, '%1'].map((part) => `"${part}"`).join(' ');

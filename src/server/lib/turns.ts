@@ -1,4 +1,4 @@
-import { COMMANDS_SENT_MS } from '../lib/sleep.ts';
+import { sleep } from './sleep.ts';
 
 /** How long the runs of rules together may keep the event loop from everything else. */
 const LONGEST_TURN_MS = 10;
@@ -29,27 +29,19 @@ export function createTurns(): () => Promise<void> {
   };
 }
 
-/**
- * For what follows an event and nobody waits for: it begins once the event's commands have reached the game. A platform
- * sends many gifts in one message, so what follows them runs in order, one gift in each turn of the event loop.
- */
-export function createAftermath(): (work: () => void) => void {
-  const waiting: (() => void)[] = [];
-  let isRunning = false;
+/** Runs rounds one after the other. The pause stands between them, not after the last. */
+export type Repeat = (
+  times: number,
+  intervalMs: number,
+  round: (isFirst: boolean) => Promise<unknown>,
+) => Promise<void>;
 
-  function runNext() {
-    const work = waiting.shift();
-    isRunning = work !== undefined;
-    if (!work) return;
-    // Before the work, so that one that fails doesn't hold up the others.
-    setImmediate(runNext);
-    work();
-  }
-
-  return (work) => {
-    setTimeout(() => {
-      waiting.push(work);
-      if (!isRunning) runNext();
-    }, COMMANDS_SENT_MS);
+export function createRepeat(nextTurn = createTurns()): Repeat {
+  return async (times, intervalMs, round) => {
+    for (let n = 1; n <= times; n++) {
+      await round(n === 1);
+      if (n < times && intervalMs > 0) await sleep(intervalMs);
+      else await nextTurn();
+    }
   };
 }

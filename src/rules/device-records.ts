@@ -1,0 +1,53 @@
+/** What server, editor and member site tell each other of the things that rules can reach. */
+
+/** What a kind of SwitchBot device can be told. The first entry one of whose words stands in a device's type has it. */
+export interface SwitchbotKind {
+  key: string;
+  label: string;
+  match: readonly string[];
+  commands: readonly SwitchbotCommand[];
+  /** The streamer types the command. For devices that no entry fits. */
+  freeform?: boolean;
+}
+
+export interface SwitchbotCommand {
+  command: string;
+  label: string;
+  param:
+    | { type: 'int'; min?: number; max?: number; placeholder: string }
+    | { type: 'text'; placeholder: string }
+    /** It takes none. */
+    | null;
+}
+
+export interface SwitchbotDevice {
+  deviceId: string;
+  deviceName: string;
+  deviceType: string;
+  /** It is a remote control that a hub plays. */
+  infrared: boolean;
+}
+
+export interface SwitchbotScene {
+  sceneId: string;
+  sceneName: string;
+}
+
+/** The keys themselves are never told. */
+export interface SwitchbotConfig {
+  hasToken: boolean;
+  hasSecret: boolean;
+}
+
+/** How it stands with the wristband. Texts are empty when there is nothing to say. */
+export interface PavlokStatus {
+  /** "reconnecting": the line has dropped, and the same wristband is being called back. */
+  state: 'disconnected' | 'connecting' | 'connected' | 'reconnecting';
+  name: string;
+  error: string;
+  /** Whether Windows knows it too; one that it doesn't know drops after half a minute. */
+  pair: 'unknown' | 'checking' | 'pairing' | 'paired' | 'unpaired' | 'failed';
+  pairError: string;
+  /** The one that was connected last. */
+  savedName: string;
+}

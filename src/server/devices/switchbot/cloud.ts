@@ -1,0 +1,58 @@
+import { createHmac, randomUUID } from 'node:crypto';
+import { asRecord, numberOr } from '../../../rules/values.ts';
+import { jsonOf } from '../../lib/ask-site.ts';
+import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
+import { errorText } from '../../lib/guard.ts';
+
+/** What the streamer has from the SwitchBot app. The secret signs, and goes nowhere. */
+export interface SwitchbotKeys {
+  token: string;
+  secret: string;
+}
+
+/** SwitchBot has answered, and nothing was done: it also says so of a device that is away. */
+export class SwitchbotRefusal extends Error {
+  readonly statusCode: number | null;
+  constructor(message: string, statusCode: number | null) {
+    super(message);
+    this.statusCode = statusCode;
+  }
+}
+
+const API = 'https://api.switch-bot.com/v1.1';
+const DONE = 100;
+
+/** Gives what the answer holds. With a body it is an order. */
+export async function askSwitchbot(keys: SwitchbotKeys, path: string, body?: object): Promise<unknown> {
+  const request = {
+    headers: signedHeaders(keys),
+    ...(body && { method: 'POST', body: JSON.stringify(body) }),
+  };
+  const text = await askWeb(API + path, request).catch((error) => {
+    throw refusalIn(error) ?? new Error(errorText(error) || 'SwitchBot APIへの接続に失敗しました');
+  });
+  const answer = asRecord(jsonOf(text));
+  if (answer.statusCode === DONE) return answer.body;
+  throw new SwitchbotRefusal(messageIn(answer) || 'SwitchBot APIエラー', numberOr(answer.statusCode, null));
+}
+
+function signedHeaders({ token, secret }: SwitchbotKeys): Record<string, string> {
+  // The error of a header that can't be sent shows the header.
+  if (!/^[!-~]+$/.test(token)) throw new Error('トークンに使えない文字があります。入れ直してください');
+  const t = String(Date.now());
+  const nonce = randomUUID();
+  const sign = createHmac('sha256', secret)
+    .update(token + t + nonce)
+    .digest('base64');
+  return { Authorization: token, t, nonce, sign, 'Content-Type': 'application/json' };
+}
+
+function refusalIn(error: unknown): SwitchbotRefusal | null {
+  if (!(error instanceof HttpRefusal)) return null;
+  if (error.status === 429) return new SwitchbotRefusal('1日の回数の上限に達した可能性があります', null);
+  return new SwitchbotRefusal(messageIn(asRecord(jsonOf(error.text))) || error.message, null);
+}
+
+function messageIn({ message }: Readonly<Record<string, unknown>>): string {
+  return typeof message === 'string' ? message : '';
+}

@@ -1,0 +1,26 @@
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { replaceFile } from '../../common/write-file.ts';
+
+/** The wristband that was connected last. */
+export interface SavedDevice {
+  /** As the browser names it: its Bluetooth address. */
+  id: string;
+  name: string;
+}
+
+export function createSavedDevice(userDataDir: string) {
+  const path = join(userDataDir, 'pavlok-device.json');
+  return {
+    read(): SavedDevice | null {
+      try {
+        const { id, name } = Object(JSON.parse(readFileSync(path, 'utf8')));
+        return typeof id === 'string' && id ? { id, name: typeof name === 'string' ? name : '' } : null;
+      } catch {
+        return null;
+      }
+    },
+    write: (device: SavedDevice) => replaceFile(path, JSON.stringify(device)),
+    remove: () => rmSync(path, { force: true }),
+  };
+}
