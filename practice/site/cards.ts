@@ -171,13 +171,13 @@ function giftsOf(site: string): Record<Platform, Gift[]> {
 
 /** The one that was asked for, else the cheapest that costs as much as it should. */
 function testGift(request: Request): Gift | undefined {
-  const { giftName, wantCoins = 1, platform } = request.body;
-  const all = giftsOf(siteOf(request));
-  const named = Object.values(all)
-    .flat()
-    .find(({ name }) => name === giftName);
+  const { giftName: name, giftCoins: coins = 1, wantCoins = 1, platform } = request.body;
+  const site = siteOf(request);
+  const all = giftsOf(site);
+  const known = Object.values(all).flat();
+  if (name) return known.find((gift) => gift.name === name) ?? { name, coins, picture: site + picturePath('🎁') };
   const gifts = all[platformOf(platform)].sort((a, b) => a.coins - b.coins);
-  return named ?? gifts.find(({ coins }) => coins >= wantCoins) ?? gifts.at(-1);
+  return gifts.find((gift) => gift.coins >= wantCoins) ?? gifts.at(-1);
 }
 
 function clockPicture(isRound: boolean): string {

@@ -1,5 +1,6 @@
 import { io } from 'socket.io-client';
 import type { CardValues } from '../../../src/rules/overlay/card-definition.ts';
+import { ovById } from '../../../src/rules/overlay/catalogue/shelves.ts';
 import { ovTriggers } from '../../../src/rules/overlay/catalogue/sites.ts';
 import { createSamplePeople } from '../../../src/rules/overlay/sample-people.ts';
 import { platformOf } from '../../../src/rules/platforms.ts';
@@ -60,8 +61,12 @@ try {
 }
 let mode: 'test' | 'sample' = 'sample';
 
+/** The settings, to look for gifts in. */
+let wishes = '';
+
 function look(settings: CardValues) {
   const values = { ...defaults, ...settings };
+  wishes = JSON.stringify(values);
   stage.dataset.qvt = window.QvrTheme?.pick(values.colorTheme, 'standard') ?? 'standard';
   drawing.look(values);
 }
@@ -75,7 +80,7 @@ function turnTo(newMode: typeof mode) {
 
 let audio: AudioContext | undefined;
 function ring() {
-  if (!isPreview || !switches.sound || document.hidden) return;
+  if (!isPreview || !switches.sound || !ovById(kind)?.sound || document.hidden) return;
   audio ??= new AudioContext();
   // A browser may refuse sound until something was pressed.
   if (audio.state !== 'running') return;
@@ -96,7 +101,9 @@ function take(event: StageEvent | null) {
 function sampleEvent(): StageEvent | null {
   const { nickname: who, avatarUrl: face } = samples.random(card.site);
   const offered = card.gifts[platformOf(askEditor('__qvrPvPlat')?.(kind))].filter(({ coins }) => coins <= 100);
-  const gift = pick(offered);
+  // Mostly one that sets it in motion, where only some do.
+  const wanted = offered.filter(({ name }) => wishes.includes(`"${name}"`));
+  const gift = pick(wanted.length > 0 && Math.random() < 0.8 ? wanted : offered);
   switch (pick(ovTriggers(kind))) {
     case 'gift':
       return gift ? { is: 'gift', who, face, count: 1, ...gift } : null;

@@ -48,6 +48,9 @@ export function startOverlayCards(): void {
   restoreTests();
   followFrames();
   void favLoad();
-  restoreFilters();
-  followCards();
+  // Once every feature has brought its pane.
+  queueMicrotask(() => {
+    restoreFilters();
+    followCards();
+  });
 }

@@ -78,6 +78,13 @@ function createCard(kind: OverlayKind): OverlayCard {
   /** What is tried out on a card whose settings couldn't be read. It is never saved over them. */
   const tried = signal<CardValues | null>(null);
   const trouble = signal('');
+  let asking: Promise<void> | null = null;
+
+  /** Until it has answered once. */
+  async function askDefinition() {
+    definition.value ??= await readDefinition(kind);
+    asking = null;
+  }
 
   return {
     kind,
@@ -91,13 +98,8 @@ function createCard(kind: OverlayKind): OverlayCard {
     hasNoForm: computed(() => hasEnded.value && !definition.value),
     isRead: hasEnded,
     async read() {
-      await Promise.all([
-        record.read(),
-        definition.value ||
-          readDefinition(kind).then((said) => {
-            definition.value ??= said;
-          }),
-      ]);
+      asking ??= askDefinition();
+      await Promise.all([record.read(), asking]);
       hasEnded.value = true;
     },
     change(key, value) {
@@ -106,7 +108,9 @@ function createCard(kind: OverlayKind): OverlayCard {
       else tried.value = { ...tried.value, [key]: value };
     },
     async reset() {
-      const fields = definition.value?.settings ?? [];
+      const fields = definition.value?.settings;
+      // Nobody knows what it began with.
+      if (!fields) return;
       // Copies, so that no list of the overlay itself is ever changed.
       const defaults = fields.map(({ k, def }) => [k, def === undefined ? def : JSON.parse(JSON.stringify(def))]);
       const left = Object.keys(record.value.value ?? {}).map((key) => [key, undefined]);

@@ -91,7 +91,12 @@ function Actions({ card }: { card: Card }) {
             <EmojiText text={label} />
           </Button>
         ))}
-        <Button kind="quiet" title="表示設定を初期値に戻す" onPress={card.reset}>
+        <Button
+          kind="quiet"
+          title="表示設定を初期値に戻す"
+          disabled={card.definition.value === null}
+          onPress={card.reset}
+        >
           設定を初期化
         </Button>
         {!kind.noClear && (

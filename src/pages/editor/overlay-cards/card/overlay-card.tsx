@@ -75,9 +75,9 @@ function Tags({ kind }: { kind: string }) {
   return (
     <span class="overlay-tags">
       {triggers.map((trigger) => (
-        <Badge key={trigger} kind="quiet">
+        <Badge key={trigger} kind="quiet" title={OV_TG[trigger]}>
           <TriggerIcon kind={trigger === 'comment' ? 'chat' : trigger} />
-          {OV_TG[trigger]}
+          <span>{OV_TG[trigger]}</span>
         </Badge>
       ))}
       {triggers.length === 0 && <Badge kind="quiet">{ALWAYS[kind] ?? 'いつでも表示'}</Badge>}
