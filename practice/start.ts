@@ -4,7 +4,6 @@
  */
 import { mkdirSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
-import { runProgram } from '../src/shell/program.ts';
 import { startPracticeDownloads } from './minecraft/downloads.ts';
 import { startGame } from './minecraft/first-start.ts';
 import { practiceJava } from './minecraft/java.ts';
@@ -53,6 +52,8 @@ const ownPrograms = { PROGRAM_LAUNCHER: process.execPath };
 if (process.platform !== 'win32') process.env.QVR_BROWSER = browserWithWristbands(userDataDir, room.url);
 Object.assign(process.env, environmentFor(hosts), ownPrograms, { QVR_SITE_URL: site.url });
 
+// Another copy than this source tree, when the program is to be kept up to date.
+const { runProgram } = await import(process.env.PRACTICE_PROGRAM ?? '../src/shell/program.ts');
 const serverUrl = `http://localhost:${Number(process.env.QVR_PORT) || 3000}`;
 await runProgram({
   serverUrl,

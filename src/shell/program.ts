@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { createBrowserDesktop } from './desktop/browser-desktop.ts';
 import { system } from './desktop/system.ts';
@@ -25,6 +26,7 @@ export async function runProgram({ serverUrl, userDataDir, args }: ProgramStart)
     userDataDir,
     systemLocale: () => navigator.language,
     exit: process.exit,
+    restart,
   });
   if (!(await takeInstanceLock(userDataDir, args, shell.onSecondStart))) process.exit();
 
@@ -39,4 +41,12 @@ export async function runProgram({ serverUrl, userDataDir, args }: ProgramStart)
   system.registerScheme([process.execPath, process.argv[1] ?? '']).catch((error: Error) => {
     console.warn('[sign-in] the system does not know the sign-in links:', error.message);
   });
+}
+
+function restart() {
+  // Without the arguments: a sign-in link among them would bring back the account of that time.
+  const next = spawn(process.execPath, [process.argv[1] ?? ''], { detached: true, stdio: 'ignore', windowsHide: true });
+  next.on('error', () => {});
+  if (next.pid === undefined) throw new Error(`${process.execPath} does not start`);
+  next.unref();
 }

@@ -9,6 +9,7 @@ import { type ServerChild, startServerChild } from './server-child.ts';
 import { writeLogDirect } from './shell-log.ts';
 import { createSignIn } from './sign-in.ts';
 import { createSpeechWindow } from './speech-window.ts';
+import { createUpdater } from './updater/index.ts';
 import { waitForServer } from './wait-for-server.ts';
 import { createWristband } from './wristband/index.ts';
 
@@ -38,6 +39,8 @@ export interface ShellOptions {
   systemLocale(): string;
   /** Ends the process; 1 when the program never got to work. */
   exit(code: 0 | 1): void;
+  /** Starts the program anew. The new one waits until this one has ended. */
+  restart(): void;
   limits?: Partial<typeof LIMITS>;
 }
 
@@ -90,6 +93,13 @@ export function createShell(options: ShellOptions): Shell {
     userDataDir,
     tellServer: (message) => serverProcess?.send(message),
   });
+  const updater = createUpdater({
+    programDir,
+    userDataDir,
+    log: (line) => sendFileLog('updater', line),
+    // A server that starts hears of it when it is there.
+    onDownloaded: () => isRestarting || tellOfUpdate(),
+  });
   /** The server that was started last, also when it has gone. */
   let serverProcess: ServerChild | null = null;
   /** The running server is being ended, to make room for the next. */
@@ -97,6 +107,8 @@ export function createShell(options: ShellOptions): Shell {
   /** From then on until the next one answers or has failed. */
   let isRestarting = false;
   let isQuitting = false;
+  /** The program is to come back as the downloaded version. */
+  let applyingUpdate = false;
 
   /** Starts a server for the account in the token file, once the running one has ended. */
   async function startServer() {
@@ -141,6 +153,10 @@ export function createShell(options: ShellOptions): Shell {
         if (![child.token, ''].includes(signIn.account().token)) return;
         signIn.clearToken();
         return startServer();
+      case 'apply-update':
+        if (!updater.updateDownloaded || isQuitting) return;
+        applyingUpdate = true;
+        return gracefulQuit();
       case 'pick-folder':
         return pickFolder(child, message);
       case 'tts-play':
@@ -162,8 +178,9 @@ export function createShell(options: ShellOptions): Shell {
     const answers = await waitForServer(serverUrl, limits.answerRetries);
     if (child.isOver) return;
     isRestarting = false;
-    if (answers) mainWindow.show();
-    else quitWithoutServer();
+    if (!answers) return quitWithoutServer();
+    tellOfUpdate();
+    mainWindow.show();
   }
 
   async function pickFolder(child: ServerChild, asked: Extract<ServerToShell, { type: 'pick-folder' }>) {
@@ -200,7 +217,26 @@ export function createShell(options: ShellOptions): Shell {
     wristband.close();
     await serverProcess?.stop();
     await mainWindow.close();
+    installUpdate();
     options.exit(code);
+  }
+
+  /** The server has gone, and with it every game. */
+  function installUpdate() {
+    if (applyingUpdate) writeLogDirect(userDataDir, 'updater', '更新を適用して再起動します（quitAndInstall）');
+    try {
+      updater.install();
+      if (applyingUpdate) options.restart();
+    } catch (error) {
+      const reason = `quitAndInstall 失敗、通常終了へ: ${(error as Error).message}`;
+      console.error('[updater]', reason);
+      writeLogDirect(userDataDir, 'updater', reason);
+    }
+  }
+
+  function tellOfUpdate() {
+    const version = updater.updateDownloaded;
+    if (version) serverProcess?.send({ type: 'update-downloaded', version });
   }
 
   function sendFileLog(category: string, message: string) {
@@ -216,7 +252,8 @@ export function createShell(options: ShellOptions): Shell {
   return {
     start(args) {
       saveSignIn(args);
-      startServer();
+      // Its first line already goes to the server's log.
+      void startServer().then(updater.setupAutoUpdater);
     },
     onSecondStart(args) {
       saveSignIn(args);

@@ -26,6 +26,7 @@ import { leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, ShareCodeWindows, startSets } from './sets/index.ts';
 import { SpeechControl, startSpeech } from './speech/index.ts';
 import { LinkButton } from './ui/index.ts';
+import { followUpdates, UpdateBar } from './updates/index.tsx';
 
 /** In this order. One that fails costs what it brings, and not the page. */
 const steps = {
@@ -39,6 +40,7 @@ const steps = {
   startMinecraft,
   followCounters,
   followLog,
+  followUpdates,
   followRuleSounds,
   startLive,
   startSpeech,
@@ -68,7 +70,14 @@ function runForPhone() {
 
 function showPage() {
   render(
-    <Frame news={<BandOnTop />}>
+    <Frame
+      news={
+        <>
+          <UpdateBar />
+          <BandOnTop />
+        </>
+      }
+    >
       <ConnectControl />
       <SpeechControl />
       <LiveMonitor />

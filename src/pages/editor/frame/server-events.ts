@@ -26,8 +26,8 @@ export function onServerEvent<News>(name: string, handler: (news: News) => unkno
 }
 
 /** Sends a realtime command. While the server is away it is gone: what runs late runs for nobody. */
-export function sendCommand(name: string, payload: object): void {
-  if (line?.connected) line.emit(name, payload);
+export function sendCommand(name: string, ...payload: [object?]): void {
+  if (line?.connected) line.emit(name, ...payload);
 }
 
 /** The same for a command that the server answers. Null: nobody knows whether it was carried out. */

@@ -1,0 +1,46 @@
+import { effect, signal } from '@preact/signals';
+import { onServerEvent, sendCommand } from '../frame/server-events.ts';
+import { live } from '../live/index.ts';
+import { appConfirm, Button, Icon, pcToast } from '../ui/index.ts';
+
+/** A newer version of the program is here, and runs after the next start. */
+
+const downloaded = signal<string | null>(null);
+/** Once it stands there, it stays. */
+const offered = signal<string | null>(null);
+const isApplying = signal(false);
+/** Undefined until the server has told it for the first time. */
+const livesRunning = () => live.value.status?.connected.length;
+
+export function followUpdates(): void {
+  onServerEvent('updateReady', ({ version = '' }: { version?: string }) => {
+    downloaded.value = version;
+    // The server is back, or was never asked.
+    isApplying.value = false;
+  });
+  effect(() => {
+    // Nothing moves under the streamer's hand in the middle of a show.
+    if (livesRunning() === 0) offered.value = downloaded.value;
+  });
+}
+
+export function UpdateBar() {
+  if (offered.value === null) return null;
+  return (
+    <div class="update-bar" role="status">
+      <Icon name="download" />
+      <p>{`新しいバージョン v${offered.value} の準備ができました`}</p>
+      <Button busy={isApplying.value} onPress={applyUpdateNow}>
+        {isApplying.value ? '適用中…' : '再起動して適用'}
+      </Button>
+    </div>
+  );
+}
+
+async function applyUpdateNow() {
+  const question = '配信中です。再起動すると配信が止まります。今すぐ適用しますか？';
+  if (livesRunning() && !(await appConfirm(question, { okLabel: '適用する', danger: true }))) return;
+  isApplying.value = true;
+  pcToast('アプリを再起動して更新を適用します…');
+  sendCommand('applyUpdate');
+}
