@@ -108,7 +108,7 @@ export function editRule(opened: OpenedRule): RuleEditing {
         state.value = { is: 'saved' };
         // What was typed meanwhile is still to be saved.
         if (draft.value === sent) editing.close();
-        else editing.change({ rule: answer.data.action });
+        else editing.change({ rule: answer.data });
         void loadActions();
         return;
       }
