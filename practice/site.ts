@@ -14,7 +14,7 @@ import { mountAccount } from './site/account.ts';
 import { mountCardPages, mountCards } from './site/cards.ts';
 import { mountCovers } from './site/covers.ts';
 import { mountSwitchbot } from './site/devices.ts';
-import { mountEffects, mountVideoFiles } from './site/effects.ts';
+import { mountEffectFiles, mountEffects } from './site/effects.ts';
 import { mountFlags } from './site/flags.ts';
 import { mountGames } from './site/games.ts';
 import { mountLooks } from './site/looks.ts';
@@ -116,7 +116,7 @@ export async function startPracticeSite(options: {
   mountCovers(app);
   mountPictureFiles(app, files('pictures'));
   mountSoundLists(app, files('sounds'));
-  mountVideoFiles(app, files('videos'));
+  mountEffectFiles(app, files('videos'));
   mountReadyMedia(app);
   mountSignInPage(app, token);
   mountEngineReleases(app);

@@ -1,5 +1,7 @@
+import { join } from 'node:path';
 import express, { type Express, type Response } from 'express';
 import type { Server } from 'socket.io';
+import { bundle } from '../../scripts/build-pages.ts';
 import {
   buildEffectPayload,
   type Effect,
@@ -15,10 +17,18 @@ import { fileIn, keepFile } from './pictures.ts';
 import { notFound } from './rules.ts';
 import type { StreamerData } from './streamer-data.ts';
 
+const PLAYER = join(import.meta.dirname, '..', 'pages', 'effects', 'effects-player.ts');
 const readVideo = express.raw({ type: 'multipart/form-data', limit: '51mb' });
 
-export function mountVideoFiles(app: Express, folder: string): void {
+/** What the streamer's own videos and the my-screen page are played from. */
+export function mountEffectFiles(app: Express, folder: string): void {
   app.use('/wm/1', express.static(folder));
+  let built: ReturnType<typeof bundle> | undefined;
+  app.get('/effects-player.js', async (_request, response) => {
+    built ??= bundle([PLAYER]);
+    const [script = ''] = (await built).values();
+    response.type('js').send(Buffer.from(script));
+  });
 }
 
 /** The streamer's screen effects: kept here, and played over the my-screen page when the program says that one fires. */
