@@ -38,9 +38,7 @@ async function openWindow() {
     press,
     async pickGift(name: string) {
       await press('選択');
-      const gifts = page.getByRole('dialog', { name: 'ギフトを選択' });
-      await gifts.getByRole('textbox').fill(name.toLowerCase());
-      await gifts.getByRole('button', { name: new RegExp(`^${name}`) }).click();
+      await editor.pickGift(name);
     },
     async addCommand(text: string) {
       await press('追加');

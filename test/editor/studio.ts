@@ -63,6 +63,12 @@ export const hands = (page: Page) => {
       press(page.locator('section', { has: page.getByRole('heading', { name: title }) }), button),
     /** Opens one of the folded settings beside the open set, or folds it up. */
     fold: (name: string) => page.locator('summary').filter({ hasText: name }).click(),
+    /** In the window in which one is chosen. */
+    pickGift: async (name: string) => {
+      const gifts = page.getByRole('dialog', { name: 'ギフトを選択' });
+      await gifts.getByRole('textbox').fill(name.toLowerCase());
+      await gifts.getByRole('button', { name: new RegExp(`^${name}`) }).click();
+    },
     /** The title of what is shown: a set's name, or the list's. */
     title: () => page.getByRole('heading', { level: 1 }).textContent({ timeout: 10_000 }),
     setNames: () => page.getByRole('article').getByRole('heading').allTextContents(),

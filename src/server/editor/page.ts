@@ -14,8 +14,9 @@ export function mountPage(app: Express, services: Pick<Services, 'config' | 'db'
   const giftRegion = createGiftRegion(services);
   const pageLanguage = createPageLanguage(services);
 
+  const has = (feature: string) => db.getSetting(`feature_${feature}`) === '1';
+
   function bootSettings(streamerId: number | undefined): BootSettings {
-    const has = (feature: string) => db.getSetting(`feature_${feature}`) === '1';
     const profile = streamerId === undefined ? null : db.getStreamerProfile(streamerId);
     return {
       __WE_USERNAME: (streamerId !== undefined && db.getUserByStreamerId(streamerId)?.username) || '',
@@ -38,10 +39,9 @@ export function mountPage(app: Express, services: Pick<Services, 'config' | 'db'
   app.get(['/', '/web-editor'], services.gate.requireAuth, (request, response) => {
     pageLanguage.follow(request, response);
     const boot = { ...bootSettings(request.session.streamerId) };
-    const scripts = languageScripts(config);
-    response
-      .set('Cache-Control', 'no-store')
-      .type('html')
-      .send(readPage(config.PROGRAM_DIR, 'editor.html', boot, scripts));
+    const page = readPage(config.PROGRAM_DIR, 'editor.html', boot, languageScripts(config));
+    // Some of the page's scripts bring what not every account has.
+    const own = page.replace(/<script [^>]*data-feature="(\w+)".*\n/g, (script, name) => (has(name) ? script : ''));
+    response.set('Cache-Control', 'no-store').type('html').send(own);
   });
 }

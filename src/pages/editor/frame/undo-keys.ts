@@ -10,10 +10,11 @@ type InView = () => Undoable | null;
 const TYPED =
   'textarea, [contenteditable], input:not([type], [data-entered]), input:is([type=text], [type=number], [type=search], [type=url], [type=email], [type=password], [type=tel])';
 
-const registered: InView[] = [];
+const registered: { inView: InView; hasWindow(): boolean }[] = [];
 
-export function registerUndo(inView: InView): void {
-  registered.push(inView);
+/** `hasWindow`: the feature's own window is open, in which its changes are made. Under any other the keys do nothing. */
+export function registerUndo(inView: InView, hasWindow = () => false): void {
+  registered.push({ inView, hasWindow });
 }
 
 /** For a button, too. */
@@ -28,10 +29,12 @@ export function startUndoKeys(): void {
   document.addEventListener('keydown', (event) => {
     const which = whichOf(event);
     // A text that is being typed has an undo of its own.
-    if (!which || document.activeElement?.matches(TYPED) || document.querySelector('dialog:modal')) return;
-    for (const inView of registered) {
+    if (!which || document.activeElement?.matches(TYPED)) return;
+    const windows = document.querySelectorAll('dialog:modal').length;
+    for (const { inView, hasWindow } of registered) {
       const record = inView();
       if (!record) continue;
+      if (windows > (hasWindow() ? 1 : 0)) return;
       event.preventDefault();
       void undoOrRedo(record, which);
       return;

@@ -4,4 +4,4 @@ export { ImageWindow } from './image-window.tsx';
 export { loadImages, resolveActionImage, type StockImage } from './images.ts';
 export { followRuleSounds } from './rule-sounds.ts';
 export { SoundWindow } from './sound-window.tsx';
-export { uploadImage } from './upload.ts';
+export { uploadImage, uploadSound, uploadVideo } from './upload.ts';

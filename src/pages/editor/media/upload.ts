@@ -2,6 +2,7 @@ import type { WebSound } from '../../../rules/editor-records.ts';
 import { type Answer, ask } from '../saving/request.ts';
 
 const LIMIT_MS = 60_000;
+const VIDEO_LIMIT_MS = 600_000;
 
 /** Stores a picture that the streamer has chosen on this machine. `kind`: for an overlay's background. */
 export function uploadImage(file: File, kind?: 'background'): Promise<Answer<{ url: string }>> {
@@ -9,6 +10,18 @@ export function uploadImage(file: File, kind?: 'background'): Promise<Answer<{ u
   form.set('image', file);
   if (kind) form.set('kind', kind);
   return ask('POST', '/api/web/overlay-image', { body: form, limitMs: LIMIT_MS });
+}
+
+/** For screen effects. The line of a streamer who is live may take minutes for one. */
+export async function uploadVideo(file: File): Promise<Answer<{ url: string }>> {
+  const form = new FormData();
+  form.set('video', file);
+  const answer = await ask<{ video?: { url: string } }>('POST', '/api/web/effect-video', {
+    body: form,
+    limitMs: VIDEO_LIMIT_MS,
+  });
+  if (!answer.ok) return answer;
+  return answer.data.video ? { ...answer, data: answer.data.video } : { ...answer, ok: false, data: {} };
 }
 
 /** Gives its address. */

@@ -1,5 +1,5 @@
 /** Everything that is seen and pressed. It knows no route and no store: it shows what it is given, and says what was done. */
-export { chooseFile } from './choose-file.ts';
+export { chooseFile, chooseFiles } from './choose-file.ts';
 export { EmojiText, splitEmoji, TriggerIcon } from './emoji.tsx';
 export { Chip, Segments, Switch, TickBox } from './fields/choices.tsx';
 export { CopyField, copyText } from './fields/copy-field.tsx';

@@ -18,13 +18,16 @@ interface NumberProps {
 interface NumberFieldProps extends NumberProps {
   /** The label is heard, not seen. */
   bare?: boolean;
+  /** What an emptied field means, and a 0 that is out of bounds. With a text, that stands in its place. */
+  empty?: { value: number; text?: string };
 }
 
 /** Reports a typed number as soon as it is a possible one; what is out of bounds becomes the nearest when it is left. */
 export function NumberField(props: NumberFieldProps) {
-  const { label, bare = false, value, min, max, step = 1, unit = '', disabled = false, onChange } = props;
+  const { label, bare = false, value, min, max, step = 1, unit = '', disabled = false, empty, onChange } = props;
   const id = useId();
   const [typed, setTyped] = useState<string | null>(null);
+  const isEmpty = empty?.text !== undefined && value === empty.value;
 
   const change = (wanted: number): number => {
     const next = withinBounds(wanted, props);
@@ -33,8 +36,10 @@ export function NumberField(props: NumberFieldProps) {
   };
   const finish = () => {
     // A stored value that is out of bounds stays until another is typed.
-    const number = typed === String(value) ? null : parseNumber(typed ?? '');
-    if (number !== null) change(number);
+    const number = typed === null || typed === String(value) ? null : parseNumber(typed);
+    const isNone = typed?.trim() === '' || (number === 0 && min > 0);
+    if (empty && isNone) change(empty.value);
+    else if (number !== null) change(number);
     setTyped(null);
   };
 
@@ -67,9 +72,10 @@ export function NumberField(props: NumberFieldProps) {
           disabled={disabled}
           // Enter has ended the typing: Ctrl+Z means the page again.
           data-entered={typed === null || undefined}
-          value={typed ?? `${value}${unit}`}
+          value={typed ?? (isEmpty ? '' : `${value}${unit}`)}
+          placeholder={empty?.text}
           onFocus={(event) => {
-            setTyped(String(value));
+            setTyped(isEmpty ? '' : String(value));
             // After the redraw that takes the unit away.
             const field = event.currentTarget;
             requestAnimationFrame(() => field.select());

@@ -32,13 +32,13 @@ export function pcToast(message = 'この機能はPC版アプリで操作しま�
 }
 
 /** Stands beside the toast and other notices, each for its own time: what was done several times is said as often. */
-export function addNotice(message: string): void {
+export function addNotice(message: string, shownMs = NOTICE_MS): void {
   const id = ++lastNotice;
   notices.value = [...notices.value, { id, text: message }];
   if (!isHeld) raise();
   setTimeout(() => {
     notices.value = notices.value.filter((notice) => notice.id !== id);
-  }, NOTICE_MS);
+  }, shownMs);
 }
 
 /** Puts the toast above every window that is open now. Held, it stays there, and what opens later covers it. */

@@ -15,6 +15,9 @@ interface DragListProps<Item> {
   tight?: boolean;
   /** The rows stand side by side, from left to right in every language. */
   across?: boolean;
+  /** What the arrows do, where that is more than a way. */
+  up?: string;
+  down?: string;
   /** What stands on the handle of tight rows, in place of the dots. */
   handle?(item: Item): ComponentChildren;
   /** A row, with its order column where it belongs. */
@@ -24,6 +27,7 @@ interface DragListProps<Item> {
 /** Rows that the streamer puts in order, with the pointer or by the keyboard. */
 export function DragList<Item>(props: DragListProps<Item>) {
   const { items, all = items, keyOf, onMove, tight = false, across = false, handle, children } = props;
+  const { up = '上へ', down = '下へ' } = props;
   const list = useRef<HTMLDivElement>(null);
   // A row that is moved in the page loses the focus.
   const pressed = useRef<HTMLElement | null>(null);
@@ -52,8 +56,8 @@ export function DragList<Item>(props: DragListProps<Item>) {
       {!tight && (
         <button
           type="button"
-          title="上へ"
-          aria-label="上へ"
+          title={up}
+          aria-label={up}
           aria-disabled={place === 0}
           onClick={(event) => move(item, place - 1, event.currentTarget)}
         >
@@ -81,8 +85,8 @@ export function DragList<Item>(props: DragListProps<Item>) {
       {!tight && (
         <button
           type="button"
-          title="下へ"
-          aria-label="下へ"
+          title={down}
+          aria-label={down}
           aria-disabled={place === all.length - 1}
           onClick={(event) => move(item, place + 1, event.currentTarget)}
         >

@@ -49,9 +49,17 @@ export type SaveStateValue =
   /** It didn't work, or was left out on purpose. Both stay until the next save. */
   | { is: 'failed' | 'refused'; message: string };
 
-export function SaveState({ state }: { state: SaveStateValue }) {
+interface SaveStateProps {
+  state: SaveStateValue;
+  /** What stands there before the first change, and after a save. */
+  unchanged?: string;
+  saved?: string;
+}
+
+export function SaveState({ state, unchanged, saved = '反映' }: SaveStateProps) {
   return (
     <p class={`save-state save-${state.is}`} role="status">
+      {state.is === 'unchanged' && unchanged}
       {state.is === 'saving' && (
         <>
           <span class="ring" />
@@ -61,7 +69,7 @@ export function SaveState({ state }: { state: SaveStateValue }) {
       {state.is === 'saved' && (
         <>
           <Icon name="check" />
-          反映
+          {saved}
         </>
       )}
       {(state.is === 'failed' || state.is === 'refused') && (

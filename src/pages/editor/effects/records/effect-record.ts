@@ -1,0 +1,108 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { makeOnce } from '../../saving/make-once.ts';
+import { type Answer, ask, type Success } from '../../saving/request.ts';
+import { createSavedRecord, type SavedRecord } from '../../saving/saved-record.ts';
+import {
+  bodyOf,
+  type EditedEffect,
+  type EffectBody,
+  editedOf,
+  isSameEffect,
+  type StoredEffect,
+  storedForm,
+} from './effect.ts';
+import { effects, findEffect, putEffect, readEffects } from './effect-list.ts';
+import { failText, say } from './requests.ts';
+
+const PAUSE_MS = 700;
+
+/** One opening of an effect. It saves itself while the streamer changes it; a new one is made by its first change. */
+export interface OpenedEffect {
+  /** Another for each opening. */
+  key: number;
+  /** Null until the member site has the effect. */
+  readonly id: ReadonlySignal<number | null>;
+  readonly record: SavedRecord<EditedEffect>;
+  /** Nothing more of it is saved. */
+  drop(): void;
+}
+
+let lastKey = 0;
+
+/** Its value is there once its record has been read. */
+export function openEffect(first: EffectBody & { id?: number }): OpenedEffect {
+  const id = signal<number | null>(first.id ?? null);
+  let isDropped = false;
+
+  const update = async (own: number, body: EffectBody): Promise<Answer<StoredEffect>> => {
+    const answer = await ask('PUT', `/api/web/effects/${own}`, { body });
+    return answer.ok ? { ...answer, data: { ...body, id: own } } : answer;
+  };
+  const make = makeOnce<EffectBody, StoredEffect>({
+    async create(body) {
+      // What comes after it has to know its id, so it outlives the page however it was sent.
+      const answer = await ask<{ effect?: StoredEffect }>('POST', '/api/web/effects', { body, keepalive: true });
+      if (!answer.ok) return answer;
+      const { effect } = answer.data;
+      return effect?.id ? { ...answer, data: { ...body, id: effect.id } } : { ...answer, ok: false, data: {} };
+    },
+    update,
+    async list() {
+      const answer = await ask<{ effects?: readonly StoredEffect[] }>('GET', '/api/web/effects');
+      return answer.ok ? { ...answer, data: answer.data.effects ?? [] } : answer;
+    },
+    known: () => effects.peek() ?? [],
+    keyOf: storedForm,
+  });
+
+  let creation: Promise<Answer<StoredEffect>> | null = null;
+  async function send(body: EffectBody, keepalive: boolean): Promise<Answer<unknown>> {
+    if (creation) await creation;
+    const own = id.peek();
+    if (own !== null) {
+      const answer = await ask('PUT', `/api/web/effects/${own}`, { body, keepalive });
+      if (answer.ok) putEffect({ ...body, id: own });
+      return answer;
+    }
+    creation = make(body);
+    const answer = await creation;
+    creation = null;
+    if (answer.ok) {
+      // First, or it would seem to have been deleted elsewhere.
+      putEffect(answer.data);
+      id.value = answer.data.id;
+      void readEffects();
+    }
+    return answer;
+  }
+
+  const record: SavedRecord<EditedEffect> = createSavedRecord<EditedEffect>({
+    pauseMs: PAUSE_MS,
+    keepsUndone: true,
+    async read() {
+      const stored = findEffect(id.peek()) ?? first;
+      const shown = record.value.peek();
+      return success(shown && isSameEffect(stored, bodyOf(shown)) ? shown : editedOf(stored, shown));
+    },
+    async save(effect, { keepalive }) {
+      if (isDropped) return success(effect);
+      const answer = await send(bodyOf(effect), keepalive);
+      // The site cleans it. What it has made of it comes with the next list.
+      if (answer.ok) return success(effect);
+      say(failText(answer));
+      return { ...answer, message: '保存できませんでした（もう一度変えると送り直します）' };
+    },
+  });
+  return {
+    key: ++lastKey,
+    id,
+    record,
+    drop() {
+      isDropped = true;
+    },
+  };
+}
+
+function success(data: EditedEffect): Success<EditedEffect> {
+  return { ok: true, status: 200, data, message: '' };
+}

@@ -1,0 +1,113 @@
+import { type EffectOptions, hasPlayable, NAME_MAX, normalizeEffect } from '../../../../rules/matching/effects.ts';
+import type { Trigger } from '../../../../rules/records.ts';
+import { cutText } from '../../../../rules/text.ts';
+
+/**
+ * A screen effect: one trigger, and what it then shows and plays. The member site cleans what it is sent, so here nothing
+ * is.
+ */
+export type EffectBody = Readonly<{
+  name: string;
+  enabled: boolean;
+  trigger: Trigger;
+  /** The first one is in front, and plays first. */
+  items: readonly StoredItem[];
+  options: Readonly<Partial<EffectOptions>>;
+}>;
+/** As the member site lists it. */
+export type StoredEffect = EffectBody & Readonly<{ id: number }>;
+/** While it is edited. */
+export type EditedEffect = Omit<EffectBody, 'items'> & Readonly<{ items: readonly EffectItem[] }>;
+
+/** Each kind has some of the fields. Any may be missing: then the usual value holds. */
+export type StoredItem = Readonly<{
+  /** One of `ITEM_KINDS`, or of a newer version. */
+  kind: string;
+  /** Of several videos, each play takes one. */
+  urls?: readonly string[];
+  names?: readonly string[];
+  url?: string;
+  name?: string;
+  volume?: number;
+  bg?: 'normal' | 'alpha' | 'green';
+  caption?: string;
+  scare?: boolean;
+  introUrl?: string;
+  outroUrl?: string;
+  seconds?: number;
+  card?: string;
+  /** In percent of the my screen. Absent: all of it. */
+  rect?: Frame;
+  layer?: 'front' | 'back';
+  locked?: boolean;
+}>;
+/** The key stays with the item wherever it is moved, and never leaves this page. */
+export type EffectItem = StoredItem & Readonly<{ key: number }>;
+
+export type Frame = Readonly<{ x: number; y: number; w: number; h: number }>;
+export type MediumKind = 'video' | 'image' | 'sound';
+
+export const FULL: Frame = { x: 0, y: 0, w: 100, h: 100 };
+const NEW_NAME = '新しい演出';
+
+export function blank(): EditedEffect {
+  return {
+    name: NEW_NAME,
+    enabled: true,
+    trigger: { type: 'gift', data: { giftMode: 'specific', giftName: '' } },
+    items: [],
+    options: { burst: 'each', busy: 'queue', cooldownSec: 0, cooldownScope: 'all' },
+  };
+}
+
+/** Nobody has given it a name yet. */
+export function isUnnamed({ name }: Pick<EditedEffect, 'name'>): boolean {
+  return name === '' || name === NEW_NAME;
+}
+
+const NEW_ITEMS = {
+  video: { urls: [], names: [], volume: 100, bg: 'normal', caption: '', scare: false, rect: FULL, layer: 'front' },
+  image: { url: '', name: '', seconds: 3, caption: '', rect: FULL, layer: 'front' },
+  sound: { url: '', name: '', volume: 100 },
+  wait: { seconds: 1 },
+} as const;
+
+let lastKey = 0;
+
+export function newItem(kind: keyof typeof NEW_ITEMS): EffectItem {
+  return { key: ++lastKey, kind, ...NEW_ITEMS[kind] };
+}
+
+/** What is sent of an effect. */
+export function bodyOf({ name, enabled, trigger, items, options }: EffectBody): EffectBody {
+  const withoutKey = ({ key: _, ...item }: StoredItem & { key?: number }) => item;
+  return { name, enabled, trigger, items: items.map(withoutKey), options };
+}
+
+/** `former`: the same effect as it was shown. Its items stay the same ones, in whose fields the streamer may be. */
+export function editedOf(stored: EffectBody, former?: EditedEffect | null): EditedEffect {
+  const { name, enabled, trigger, items, options } = stored;
+  const keyed = items.map((item, place) => {
+    const same = former?.items[place];
+    return { ...item, key: same?.kind === item.kind ? same.key : ++lastKey };
+  });
+  return { name, enabled, trigger, items: keyed, options };
+}
+
+/** Whether the member site stores both alike. */
+export function isSameEffect(one: EffectBody, other: EffectBody): boolean {
+  return storedForm(one) === storedForm(other);
+}
+
+export function storedForm(effect: EffectBody): string {
+  return JSON.stringify(normalizeEffect(effect));
+}
+
+export function copyOf(effect: EffectBody): EffectBody {
+  return { ...bodyOf(effect), name: cutText(`${effect.name} のコピー`, NAME_MAX) };
+}
+
+/** There is something to show or to hear. */
+export function canPlay({ items }: EffectBody): boolean {
+  return hasPlayable({ items });
+}

@@ -1,0 +1,57 @@
+import { normalizeEffect } from '../../../../rules/matching/effects.ts';
+import type { Trigger } from '../../../../rules/records.ts';
+import { asList } from '../../../../rules/values.ts';
+import { askFor } from '../../saving/request.ts';
+import { createStore } from '../../saving/store.ts';
+import { blank, editedOf, type StoredItem } from './effect.ts';
+import type { Medium } from './items.ts';
+import { changeEffect, selectedItem, switchTo } from './opened.ts';
+import { say } from './requests.ts';
+
+/** What the member site has ready for effects. */
+export interface Library {
+  items: readonly Medium[];
+  sets: readonly ReadySet[];
+}
+
+export interface ReadySet {
+  name: string;
+  desc?: string;
+  trigger?: Trigger;
+  /** Frame, layer and volume may be missing. */
+  items: readonly StoredItem[];
+}
+
+const store = createStore<Library>(() =>
+  askFor('/fx-lib/manifest.json', ({ items, sets }: Partial<Library>) => ({
+    items: asList(items) as readonly Medium[],
+    sets: asList(sets) as readonly ReadySet[],
+  })),
+);
+export const library = store.value;
+
+/** Reads it until it has been read once. False when it isn't there, which the streamer has been told by then. */
+export async function loadLibrary(): Promise<boolean> {
+  if (library.peek() || (await store.read())) return true;
+  say('用意された素材を読み込めませんでした。');
+  return false;
+}
+
+export async function makeFromSet(set: ReadySet): Promise<void> {
+  if (!(await switchTo(blank(), { withWindow: true }))) return;
+  const { items } = editedOf(normalizeEffect(set));
+  const { trigger } = set;
+  changeEffect({ name: nameIn(set), items, ...(trigger?.type && { trigger }) });
+  selectedItem.value = items[0]?.key ?? null;
+  say(
+    trigger?.type
+      ? 'セットの中身ときっかけを入れました（自動で保存されます）。'
+      : 'セットの中身を入れました。きっかけ（ギフトなど）を選んでください（自動で保存されます）。',
+  );
+}
+
+/** Its first word is a picture, where something follows it. */
+function nameIn({ name }: ReadySet): string {
+  const bare = name.replace(/（仮）$/, '').trim();
+  return bare.replace(/^\S+\s+(?=\S)/, '');
+}

@@ -1,0 +1,100 @@
+import { MY_SCREEN_SIZE } from '../../../../rules/overlay/my-screen.ts';
+import type { MyScreenAspect } from '../../../../rules/records.ts';
+import { type EffectItem, type Frame, FULL } from '../records/effect.ts';
+import { changeItem, edited, opened } from '../records/opened.ts';
+import { say } from '../records/requests.ts';
+import { mediumOf } from '../records/words.ts';
+import { aspectOfMyScreen } from './my-layout.ts';
+
+/** Gives frames the shape of what is in them. One that the streamer has moved is left alone. */
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** The largest frame of this shape, in the middle of the screen. */
+export function fittedFrame(aspect: MyScreenAspect, medium: Size): Frame {
+  const screen = MY_SCREEN_SIZE[aspect];
+  const share = (medium.width / medium.height) * (screen.height / screen.width);
+  const [w, h] = share > 1 ? [100, 100 / share] : [100 * share, 100];
+  return tidyFrame({ x: (100 - w) / 2, y: (100 - h) / 2, w, h });
+}
+
+export function tidyFrame({ x, y, w, h }: Frame): Frame {
+  const tidy = (value: number) => Math.round(value * 10) / 10;
+  return { x: tidy(x), y: tidy(y), w: tidy(w), h: tidy(h) };
+}
+
+export function hasFrame({ kind }: Pick<EffectItem, 'kind'>): boolean {
+  return kind === 'video' || kind === 'image';
+}
+
+const isFull = ({ rect = FULL }: EffectItem) => JSON.stringify({ ...FULL, ...rect }) === JSON.stringify(FULL);
+const FITTED = '枠を素材の形に合わせました';
+
+/** After a medium has come into an item. */
+export async function fitFrame(key: number): Promise<void> {
+  if ((await fitOne(key, false)) === 'fitted') say(FITTED);
+}
+
+/** The streamer wants its first shape back. */
+export async function resetFrame(key: number): Promise<void> {
+  const result = await fitOne(key, true);
+  if (result !== 'left') say(result === 'unknown' ? '素材の大きさを読めませんでした。' : FITTED);
+}
+
+/** At each opening of an effect. */
+export async function fitAll(): Promise<void> {
+  const items = edited.peek()?.items ?? [];
+  const results = await Promise.all(items.map(({ key }) => fitOne(key, false)));
+  if (results.includes('fitted')) say(FITTED);
+}
+
+/** "same": it had that shape. "unknown": nobody can say what shape the medium has. */
+async function fitOne(key: number, isAsked: boolean): Promise<'fitted' | 'same' | 'unknown' | 'left'> {
+  const effect = opened.peek();
+  const find = () => edited.peek()?.items.find((item) => item.key === key);
+  const isFree = (item?: EffectItem): item is EffectItem =>
+    item !== undefined && hasFrame(item) && (isAsked || isFull(item));
+  const item = find();
+  if (!isFree(item)) return 'left';
+  const address = mediumOf(item);
+  const [aspect, size] = await Promise.all([aspectOfMyScreen(), address ? sizeOf(item.kind, address) : null]);
+  const now = find();
+  // It may have been moved, or have another medium by then.
+  if (!aspect || opened.peek() !== effect || !isFree(now) || mediumOf(now) !== address) return 'left';
+  if (!size) return 'unknown';
+  const rect = fittedFrame(aspect, size);
+  if (JSON.stringify(rect) === JSON.stringify(now.rect)) return 'same';
+  changeItem(key, { rect });
+  return 'fitted';
+}
+
+/** Of a video only its beginning is loaded. */
+function sizeOf(kind: string, address: string): Promise<Size | null> {
+  return new Promise((resolve) => {
+    if (kind === 'image') {
+      const picture = new Image();
+      picture.onload = () => resolve(sizeIn(picture.naturalWidth, picture.naturalHeight));
+      picture.onerror = () => resolve(null);
+      picture.src = address;
+      return;
+    }
+    const video = document.createElement('video');
+    const end = (size: Size | null) => {
+      resolve(size);
+      video.onerror = null;
+      video.removeAttribute('src');
+      video.load();
+    };
+    Object.assign(video, { muted: true, preload: 'metadata' });
+    video.onloadedmetadata = () => end(sizeIn(video.videoWidth, video.videoHeight));
+    video.onerror = () => end(null);
+    video.src = address;
+  });
+}
+
+function sizeIn(width: number, height: number): Size | null {
+  return width > 0 && height > 0 ? { width, height } : null;
+}

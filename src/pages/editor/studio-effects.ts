@@ -1,0 +1,3 @@
+import { startEffects } from './effects/index.ts';
+
+startEffects();
