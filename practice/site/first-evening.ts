@@ -28,7 +28,7 @@ export function firstEvening(data: StreamerData): void {
     slot: 1,
     aspect: '16:9',
     items: [
-      { kind: 'gift', x: 10, y: 80, w: 80, h: 18, z: 0 },
+      { kind: 'gift', x: 10, y: 76, w: 80, h: 22, z: 0 },
       { kind: 'rankLike', x: 1, y: 12, w: 16, h: 32, z: 1 },
       { kind: 'pile', x: 72, y: 10, w: 27, h: 60, z: 2 },
     ],

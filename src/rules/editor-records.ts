@@ -1,5 +1,5 @@
 import type { Platform } from './platforms.ts';
-import type { Flag, RouletteWithGifts, Steps, TriggerSettings } from './records.ts';
+import type { Flag, MyScreenAspect, RouletteWithGifts, Steps, TriggerSettings } from './records.ts';
 
 /** What the editor's page gets from the local server, whether the database or the member site answers. */
 
@@ -41,6 +41,20 @@ export type WebSetIcon = Readonly<{
   name?: string;
   giftName?: string | null;
   giftId?: number | string | null;
+}>;
+
+/** One of the streamer's own arrangements of overlays. */
+export type WebMyScreen = Readonly<{
+  slot: number;
+  aspect: MyScreenAspect;
+  /** Parts of any kind, also of those that only a newer version knows. */
+  items: readonly Readonly<{ kind: string }>[];
+}>;
+
+export type WebMyScreens = Readonly<{
+  /** The one on stream. */
+  activeSlot: number;
+  slots: readonly Readonly<{ slot: number; count: number }>[];
 }>;
 
 /** The looks that a set has ready for its gift list and smart bar. */

@@ -5,6 +5,7 @@ import {
   openTemplateModalAll,
   openTemplateModalByCategory,
 } from './games/index.ts';
+import { myScreenKinds } from './my-screen/index.ts';
 import { previewHost } from './overlay-cards/index.ts';
 
 /** Everything that this page has on its window. It is called by name, from outside. */
@@ -16,5 +17,6 @@ export function nameForOthers(): void {
     openTemplateModalAll,
     openTemplateModalByCategory,
     ...previewHost,
+    __MYSCREEN_EXTRA_KINDS: myScreenKinds,
   });
 }

@@ -16,6 +16,7 @@ import { followLog, Log, LogButton } from './log/index.ts';
 import { startLooks } from './looks/index.ts';
 import { followRuleSounds, ImageWindow } from './media/index.ts';
 import { PortTaken, startMinecraft } from './minecraft/index.ts';
+import { startMyScreen } from './my-screen/index.ts';
 import { nameForOthers } from './outside.ts';
 import { startOverlayCards } from './overlay-cards/index.ts';
 import { RouletteWindow, startRoulettes } from './roulettes/index.ts';
@@ -33,6 +34,7 @@ const steps = {
   startSets,
   startGames,
   startLooks,
+  startMyScreen,
   startOverlayCards,
   startRules,
   startRoulettes,

@@ -18,8 +18,8 @@ export { ovBetaOn } from './card/kind-card.tsx';
 export { KindIcon } from './card/kind-icon.tsx';
 export { previewNews } from './card/preview-news.ts';
 export { ovAvail } from './find/account.ts';
-export { openOverlay, setOvCat } from './find/filters.ts';
-export { registerPane } from './find/panes.ts';
+export { openedPane, openOverlay, setOvCat } from './find/filters.ts';
+export { registerCardButton, registerPane } from './find/panes.ts';
 export { SoundButton } from './previews/card-preview.tsx';
 
 /** For the pages in previews: they look for these on the windows around them. */

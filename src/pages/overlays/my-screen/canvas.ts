@@ -28,8 +28,12 @@ interface Options {
 export function createCanvas({ addressOf, onMeasure }: Options = {}): Canvas {
   const element = make('div', { className: 'msed-canvas' });
   Object.assign(element.style, { position: 'absolute', top: 0, left: 0, transformOrigin: '0 0' });
-  const frames = createKept(element, (kind) => make('iframe', { title: partLabel(kind), tabIndex: -1 }));
-  const addresses = new WeakMap<HTMLIFrameElement, string>();
+  const addresses = new Map<string, string>();
+  const frames = createKept(element, (kind) => {
+    const src = partAddress(kind, addressOf);
+    addresses.set(kind, src);
+    return make('iframe', { title: partLabel(kind), src, tabIndex: -1 });
+  });
   /** Height by width. */
   const shapes = new Map<string, number>();
   let drawn: { aspect: MyScreenAspect; parts: readonly Part[] } = { aspect: '9:16', parts: [] };
@@ -57,11 +61,10 @@ export function createCanvas({ addressOf, onMeasure }: Options = {}): Canvas {
           opacity: part.hidden ? '0.25' : '',
         });
         const address = partAddress(part.kind, addressOf);
-        const shown = addresses.get(frame);
-        addresses.set(frame, address);
-        if (!shown) frame.src = address;
+        if (addresses.get(part.kind) === address) return;
+        addresses.set(part.kind, address);
         // Another `src` would be a step in the window's history.
-        else if (shown !== address) frame.contentWindow?.location.replace(address);
+        frame.contentWindow?.location.replace(address);
       });
     },
     heightOf({ kind, w }) {

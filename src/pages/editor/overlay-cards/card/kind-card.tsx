@@ -4,6 +4,7 @@ import { GuideLink } from '../../frame/guide-link.tsx';
 import { StreamAddress, streamAddress } from '../../frame/stream-address.tsx';
 import { Badge, Button, Chip, EmojiText, FrameBox, JapaneseName } from '../../ui/index.ts';
 import { finder, pickKind } from '../find/filters.ts';
+import { cardButtons } from '../find/panes.ts';
 import { CardPreview } from '../previews/card-preview.tsx';
 import { NearBox } from '../previews/near-box.tsx';
 import { NOV_PREV_SIZE, novOrient, novSetOrient } from '../previews/orientation.ts';
@@ -86,6 +87,9 @@ function Actions({ card }: { card: Card }) {
       <div class="overlay-card-buttons">
         {/* Those that act on this computer need windows of their own for it. */}
         {!kind.noTest && !kind.needApp && <TestButton card={card} />}
+        {cardButtons.value.map((CardButton) => (
+          <CardButton key={CardButton.name} part={kind.id} />
+        ))}
         {kind.cmds?.map(([key, label]) => (
           <Button key={key} onPress={() => novAct(card, key)}>
             <EmojiText text={label} />

@@ -14,9 +14,19 @@ export interface Pane {
   count?(): number;
 }
 
+/** A button that each card has, after its test. `part`: what the overlay is called on my screen. */
+type CardButton = ComponentType<{ part: string }>;
+
 const registered = signal<readonly Pane[]>([]);
 export const panes: ReadonlySignal<readonly Pane[]> = registered;
 
 export function registerPane(pane: Pane): void {
   registered.value = [...registered.value, pane];
 }
+
+const buttons = signal<readonly CardButton[]>([]);
+
+export function registerCardButton(button: CardButton): void {
+  buttons.value = [...buttons.value, button];
+}
+export const cardButtons: ReadonlySignal<readonly CardButton[]> = buttons;

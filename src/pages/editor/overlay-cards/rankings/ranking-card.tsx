@@ -3,6 +3,7 @@ import { OV_STATIC, type StaticCard } from '../../../../rules/overlay/catalogue/
 import type { RankingMetric } from '../../../../rules/overlay/overlay-payload.ts';
 import type { RankingSettings } from '../../../../rules/overlay/overlay-settings.ts';
 import { type AccountRankings, rankLookOf } from '../../../../rules/overlay/ranking-looks.ts';
+import type { MyScreenKind } from '../../../../rules/records.ts';
 import { StreamAddress } from '../../frame/stream-address.tsx';
 import {
   changeRanking,
@@ -15,6 +16,7 @@ import {
 import { Badge, Button, Failed, Fold, Reading, SaveState } from '../../ui/index.ts';
 import { lastChange, noteChange } from '../card/last-change.ts';
 import { OverlayCard } from '../card/overlay-card.tsx';
+import { cardButtons } from '../find/panes.ts';
 import { CardPreview } from '../previews/card-preview.tsx';
 import { NearBox } from '../previews/near-box.tsx';
 import { NOV_PREV_SIZE } from '../previews/orientation.ts';
@@ -22,11 +24,24 @@ import { basicsOf, DETAILS } from './ranking-fields.ts';
 import { resetTotals, sendTest } from './ranking-totals.ts';
 
 /** What a test and the totals are called. */
-const RANKINGS: Readonly<Record<StaticCard, { metric: RankingMetric; test: string; totals: string }>> = {
-  ranking: { metric: 'gift', test: '本番と同じ偽ギフトを1個流して見え方を確認', totals: 'ランキング' },
-  likeranking: { metric: 'like', test: '本番と同じ偽いいねを1個流して見え方を確認', totals: 'いいねランキング' },
+const RANKINGS: Readonly<
+  Record<StaticCard, { metric: RankingMetric; part: MyScreenKind; test: string; totals: string }>
+> = {
+  ranking: {
+    metric: 'gift',
+    part: 'rankGift',
+    test: '本番と同じ偽ギフトを1個流して見え方を確認',
+    totals: 'ランキング',
+  },
+  likeranking: {
+    metric: 'like',
+    part: 'rankLike',
+    test: '本番と同じ偽いいねを1個流して見え方を確認',
+    totals: 'いいねランキング',
+  },
   commentranking: {
     metric: 'comment',
+    part: 'rankComment',
     test: '見本のコメント数を足して見え方を確認',
     totals: 'コメントランキング',
   },
@@ -49,7 +64,7 @@ export function RankingCard({ card }: { card: StaticCard }) {
 }
 
 function Ranking({ card, record }: { card: StaticCard; record: AccountRankings }) {
-  const { metric, test, totals } = RANKINGS[card];
+  const { metric, part, test, totals } = RANKINGS[card];
   const { name: title, desc } = OV_STATIC[card];
   const look: RankingSettings = { ...DEFAULTS, rankShowNumber: false, ...rankLookOf(record, metric) };
   const change = (fields: Partial<RankingSettings>) => {
@@ -78,6 +93,9 @@ function Ranking({ card, record }: { card: StaticCard; record: AccountRankings }
             <Button icon="send" title={test} onPress={() => sendTest(metric)}>
               テスト送信
             </Button>
+            {cardButtons.value.map((CardButton) => (
+              <CardButton key={CardButton.name} part={part} />
+            ))}
             <Button kind="quiet" title="表示設定を初期値に戻す" onPress={() => change(DEFAULTS)}>
               設定を初期化
             </Button>

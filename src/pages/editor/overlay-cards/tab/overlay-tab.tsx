@@ -13,24 +13,33 @@ import { SideList } from './side-list.tsx';
 
 export function OverlayTab() {
   const layout = useRef<HTMLDivElement>(null);
-  const Pane = panes.value.find(({ name }) => name === openedPane.value)?.view;
+  const pane = openedPane.value;
   return (
     <>
-      {!Pane && <FindBar />}
+      {!pane && <FindBar />}
       <div ref={layout} class="overlay-tab">
         <SideList onOpen={() => showBeginning(layout.current)} />
-        {Pane ? (
-          <div class="overlay-cards">
-            <Guarded name="オーバーレイ">
-              <Pane />
-            </Guarded>
-          </div>
-        ) : (
-          <Cards />
-        )}
+        {!pane && <Cards />}
+        <ChosenPanes />
       </div>
     </>
   );
+}
+
+/** The one that is shown, and hidden those that were shown before: their pages run on. */
+function ChosenPanes() {
+  const drawn = useRef(new Set<string>());
+  const shown = openedPane.value;
+  if (shown) drawn.current.add(shown);
+  return panes.value
+    .filter(({ name }) => drawn.current.has(name))
+    .map(({ name, label, view: View }) => (
+      <div key={name} hidden={name !== shown}>
+        <Guarded name={label}>
+          <View />
+        </Guarded>
+      </div>
+    ));
 }
 
 /** Another shelf begins at its top. */

@@ -1,0 +1,115 @@
+import { signal } from '@preact/signals';
+import type { WebMyScreen, WebMyScreens } from '../../../rules/editor-records.ts';
+import { flushEditor, type Layout } from '../../overlays/my-screen/index.ts';
+import { type Answer, ask, failureText } from '../saving/request.ts';
+import { registerSave } from '../saving/save-gate.ts';
+import { createSavedRecord, type SavedRecord } from '../saving/saved-record.ts';
+import { createStore } from '../saving/store.ts';
+import { pcToast } from '../ui/index.ts';
+
+/** The streamer's five arrangements of overlays. One is on stream, and one is edited: it may be another. */
+
+const PATH = '/api/web/my-screen';
+
+/** Each part is a field of its own: what is undone, or comes from elsewhere, touches no other one. */
+export type LayoutRecord = Pick<Layout, 'aspect'> & { [kind: `part ${string}`]: Layout['items'][number] | undefined };
+
+const list = createStore<WebMyScreens>(async () => {
+  const answer = await ask<WebMyScreens>('GET', `${PATH}/slots`);
+  return answer.ok && !Array.isArray(answer.data.slots) ? noAnswer(answer) : answer;
+});
+/** The former ones stay when they can't be read. */
+export const { value: slots, state: slotsState, read: readSlots } = list;
+
+export const editedSlot = signal(0);
+
+const records = new Map<number, SavedRecord<LayoutRecord>>();
+
+export function layoutRecord(slot: number): SavedRecord<LayoutRecord> {
+  const record = records.get(slot) ?? createLayoutRecord(slot);
+  records.set(slot, record);
+  return record;
+}
+
+export function followLayouts(): void {
+  const all = () => [...records.values()];
+  registerSave(
+    () => {
+      flushEditor();
+      return Promise.all(all().map((record) => record.flush()));
+    },
+    () => {
+      flushEditor();
+      for (const record of all()) record.leave();
+    },
+  );
+}
+
+function createLayoutRecord(slot: number): SavedRecord<LayoutRecord> {
+  return createSavedRecord<LayoutRecord>({
+    // Each thing that is done to a part is a step of its own.
+    pauseMs: 0,
+    read: async () => recordIn(await readLayout(slot)),
+    async save(record, { keepalive }) {
+      const answer = recordIn(await writeLayout({ slot, ...layoutIn(record) }, keepalive));
+      if (answer.ok) return answer;
+      const message = failureText({ ...answer, message: '' }, 'マイ画面の配置を保存できませんでした');
+      pcToast(message);
+      return { ...answer, message };
+    },
+  });
+}
+
+/** Without a slot: the one on stream. An answer without a list of parts is no layout. */
+export async function readLayout(slot?: number): Promise<Answer<WebMyScreen>> {
+  return withItems(await ask<WebMyScreen>('GET', slot === undefined ? PATH : `${PATH}?slot=${slot}`));
+}
+
+/** Gives it as it is stored now. */
+export async function writeLayout(layout: WebMyScreen, keepalive = false): Promise<Answer<WebMyScreen>> {
+  const answer = withItems(await ask<WebMyScreen>('PUT', PATH, { body: layout, keepalive }));
+  if (answer.ok) void readSlots();
+  return answer;
+}
+
+export async function msSetActive(): Promise<void> {
+  const slot = editedSlot.peek();
+  const answer = await ask<{ ok?: boolean; message?: string }>('PUT', `${PATH}/active`, { body: { slot } });
+  if (answer.ok && answer.data.ok === true) {
+    const shown = slots.peek();
+    if (shown) list.set({ ...shown, activeSlot: slot });
+    pcToast('この枠を配信に設定しました');
+  } else {
+    const message = answer.ok ? (answer.data.message ?? '') : answer.message;
+    pcToast(failureText({ ...answer, message }, '配信で使う枠を切り替えられませんでした'));
+  }
+  await readSlots();
+}
+
+function withItems(answer: Answer<WebMyScreen>): Answer<WebMyScreen> {
+  return answer.ok && !Array.isArray(answer.data.items) ? noAnswer(answer) : answer;
+}
+
+function noAnswer({ status }: Answer<unknown>): Answer<never> {
+  return { ok: false, status, data: {}, message: '' };
+}
+
+function recordIn(answer: Answer<WebMyScreen>): Answer<LayoutRecord> {
+  return answer.ok ? { ...answer, data: toRecord(answer.data) } : answer;
+}
+
+function toRecord({ aspect, items }: Layout): LayoutRecord {
+  return { aspect, ...Object.fromEntries(items.map((item) => [`part ${item.kind}`, item])) };
+}
+
+export function layoutIn({ aspect, ...parts }: LayoutRecord): Layout {
+  return { aspect, items: Object.values(parts).filter((part) => part !== undefined) };
+}
+
+/** The fields that a change of the layout touches. */
+export function changeOf(before: Layout, after: Layout): Partial<LayoutRecord> {
+  const [old, now] = [toRecord(before), toRecord(after)];
+  const names = Object.keys({ ...old, ...now }) as (keyof LayoutRecord)[];
+  const changed = names.filter((name) => JSON.stringify(old[name]) !== JSON.stringify(now[name]));
+  return Object.fromEntries(changed.map((name) => [name, now[name]])) as Partial<LayoutRecord>;
+}

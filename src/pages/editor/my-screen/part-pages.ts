@@ -1,0 +1,49 @@
+import { signal } from '@preact/signals';
+import type { RankingMetric } from '../../../rules/overlay/overlay-payload.ts';
+import { rankLookOf } from '../../../rules/overlay/ranking-looks.ts';
+import { streamAddress } from '../frame/stream-address.tsx';
+import { rankings } from '../looks/index.ts';
+import { onWrite } from '../saving/request.ts';
+
+/** The pages of the parts as the editor shows them: with sample viewers, and without a word to the stream. */
+
+/** What the server draws into the gift list and the smart bar. */
+const OF_SET = /^\/api\/web\/(actions|flags|roulettes|overlay-settings|slots|sets\/[^/]+\/active)\b(?!.*\/exec$)/;
+const OF_KIND = /^\/api\/web\/overlays\/([^/]+)$/;
+
+/** How often what a page shows has been changed, by its view. It is loaded anew for each. */
+const changes = signal<Readonly<Record<string, number>>>({});
+
+export function followPartPages(): void {
+  const note = (view: string) => {
+    changes.value = { ...changes.peek(), [view]: (changes.peek()[view] ?? 0) + 1 };
+  };
+  onWrite((path) => {
+    const [, kind] = OF_KIND.exec(path) ?? [];
+    if (kind) note(kind);
+    else if (OF_SET.test(path)) note('');
+  });
+}
+
+/** Where the page is that is asked to show this. */
+export function pageOf(query: string): string {
+  const view = new URLSearchParams(query).get('view') ?? '';
+  // Rankings are told.
+  if (view === 'ranking') return `/o/app?${query}&preview=1`;
+  const isOwn = view === '' || view === 'smart-bar';
+  // The others are there as soon as the program has its line to the site.
+  const change = isOwn ? (changes.value[''] ?? 0) : `${changes.value[view] ?? 0}${streamAddress() && 's'}`;
+  return `/o/app?${query}&preview=1&_=${change}`;
+}
+
+/** Rankings look as they are set up now, saved or not. */
+export function tellRankings(frames: Iterable<HTMLIFrameElement>): void {
+  const record = rankings.value.value;
+  if (!record) return;
+  for (const frame of frames) {
+    const query = new URL(frame.src).searchParams;
+    if (query.get('view') !== 'ranking') continue;
+    const settings = rankLookOf(record, query.get('metric') as RankingMetric);
+    frame.contentWindow?.postMessage({ type: 'plumivo-overlay-settings', settings }, location.origin);
+  }
+}

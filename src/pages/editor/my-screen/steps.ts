@@ -1,0 +1,15 @@
+import { flushEditor } from '../../overlays/my-screen/index.ts';
+import type { SavedRecord } from '../saving/saved-record.ts';
+import { editedSlot, layoutRecord } from './layouts.ts';
+
+/** Undo of the edited slot. A move by arrow keys that still waits is a step, too. */
+export const editedSteps: Pick<SavedRecord<object>, 'undo' | 'redo'> = {
+  undo() {
+    flushEditor();
+    return layoutRecord(editedSlot.peek()).undo();
+  },
+  redo() {
+    flushEditor();
+    return layoutRecord(editedSlot.peek()).redo();
+  },
+};
