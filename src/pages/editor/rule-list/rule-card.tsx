@@ -1,7 +1,6 @@
-import type { WebFlag, WebRoulette, WebSound } from '../../../rules/editor-records.ts';
-import { giftOf } from '../../../rules/web-action.ts';
+import type { ComponentChildren } from 'preact';
+import type { WebFlag, WebSound } from '../../../rules/editor-records.ts';
 import { FlagMenu } from '../flags/index.ts';
-import { RouletteTags } from '../roulettes/index.ts';
 import { Badge, Button, Icon, IconButton, type IconName, Picture, Switch } from '../ui/index.ts';
 import { Cause, type CauseProps } from './cause.tsx';
 import { type RuleTag, ruleTags } from './tags.ts';
@@ -12,17 +11,13 @@ interface RuleCardProps extends CauseProps {
   picture: string | null;
   flag: WebFlag | null;
   flags: readonly WebFlag[];
-  /** Those that gifts can be put into. */
-  roulettes: readonly WebRoulette[];
-  /** What it spins can set it off again. */
-  loops: boolean;
+  /** Which of them its gift is in. */
+  roulettes: ComponentChildren;
   /** How many runs were asked for and have yet to begin. */
   waiting: number;
   onEdit(): unknown;
   onFlag(id: number | null): unknown;
   onFlags(): unknown;
-  onRoulette(roulette: WebRoulette, on: boolean): unknown;
-  onRoulettes(): unknown;
   onSound(): unknown;
   onSwitch(on: boolean): unknown;
   onRun(): unknown;
@@ -35,7 +30,6 @@ interface RuleCardProps extends CauseProps {
 export function RuleCard(props: RuleCardProps) {
   const { rule, isOn, picture, flag, flags, waiting } = props;
   const { name, sound, listHidden } = rule;
-  const giftName = giftOf(rule);
   return (
     <>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: keys have the name. */}
@@ -61,19 +55,7 @@ export function RuleCard(props: RuleCardProps) {
               <Tag key={tag.icon} {...tag} />
             ))}
             <FlagMenu flag={flag} flags={flags} onChoose={props.onFlag} onManage={props.onFlags} />
-            {giftName && (
-              <RouletteTags
-                giftName={giftName}
-                roulettes={props.roulettes}
-                onToggle={props.onRoulette}
-                onManage={props.onRoulettes}
-              />
-            )}
-            {props.loops && (
-              <Badge kind="amber" icon="warn">
-                当たると回り続けます
-              </Badge>
-            )}
+            {props.roulettes}
             <SoundButton sound={sound} onPress={props.onSound} />
           </div>
         </div>

@@ -5,8 +5,8 @@ import { giftOf } from '../../../rules/web-action.ts';
 import { FlagsWindow, flagOf, flags, openFlagModal } from '../flags/index.ts';
 import { findGift, knownGifts, swapFor } from '../gifts/index.ts';
 import { SoundWindow } from '../media/index.ts';
-import { actionLoops, giftRoulettes, onGiftTagToggle, openRouletteModal } from '../roulettes/index.ts';
-import { Chip, DragList, Empty, Failed, Icon, type IconName, Reading, Segments } from '../ui/index.ts';
+import { actionLoops, giftRoulettes, onGiftTagToggle, openRouletteModal, RouletteTags } from '../roulettes/index.ts';
+import { Badge, Chip, DragList, Empty, Failed, Icon, type IconName, Reading, Segments } from '../ui/index.ts';
 import { arrange, PRICE_ORDERS, priceOrderOf, sortActions } from './arrange.ts';
 import {
   chooseFlag,
@@ -130,6 +130,27 @@ function AddButton() {
   );
 }
 
+/** News of the roulettes draws this alone. */
+function RuleRoulettes({ rule }: { rule: WebAction }) {
+  const giftName = giftOf(rule);
+  if (!giftName) return null;
+  return (
+    <>
+      <RouletteTags
+        giftName={giftName}
+        roulettes={giftRoulettes.value}
+        onToggle={(roulette, on) => onGiftTagToggle(roulette, giftName, on)}
+        onManage={openRouletteModal}
+      />
+      {actionLoops(rule) && (
+        <Badge kind="amber" icon="warn">
+          当たると回り続けます
+        </Badge>
+      )}
+    </>
+  );
+}
+
 /** Drawn anew only when something of this rule changes, however many there are. */
 function Rule({ rule }: { rule: WebAction }) {
   const { id } = rule;
@@ -151,10 +172,7 @@ function Rule({ rule }: { rule: WebAction }) {
       onEdit={() => openEdit(id)}
       onFlag={(flagId) => chooseFlag(rule, flagId)}
       onFlags={openFlagModal}
-      roulettes={giftRoulettes.value}
-      loops={actionLoops(rule)}
-      onRoulette={(roulette, on) => onGiftTagToggle(roulette, giftOf(rule), on)}
-      onRoulettes={openRouletteModal}
+      roulettes={<RuleRoulettes rule={rule} />}
       onSound={() => openAudioModal(rule)}
       onSwitch={(on) => toggleAction(rule, on)}
       onRun={() => toggleExec(id)}

@@ -5,6 +5,9 @@ export type IconName = keyof typeof LINES | keyof typeof SHAPES;
 /** These point along the line of writing, so they turn round with it. */
 const TURNING: readonly IconName[] = ['back', 'next', 'previous', 'logout', 'undo', 'redo'];
 
+/** Made once: a page has thousands of them. */
+const DRAWINGS: Readonly<Record<IconName, string>> = { ...LINES, ...SHAPES };
+
 interface IconProps {
   name: IconName;
   /** Fills the inside of a line drawing. */
@@ -21,7 +24,7 @@ export function Icon({ name, filled = false }: IconProps) {
   ];
   return (
     <svg class={['icon', ...look].filter(Boolean).join(' ')} viewBox="0 0 24 24" aria-hidden="true">
-      <path d={{ ...LINES, ...SHAPES }[name]} />
+      <path d={DRAWINGS[name]} />
     </svg>
   );
 }
