@@ -20,7 +20,7 @@ export const myScreenKinds = NEW_OVERLAYS.filter(
 
 /** Several overlays in one picture: the streamer's own arrangements of them. */
 export function startMyScreen(): void {
-  registerPane({ name: PANE, label: 'マイ画面', icon: 'layout', view: MyScreen });
+  registerPane({ name: PANE, label: 'マイ画面', icon: 'layout', view: MyScreen, stays: true });
   registerCardButton(PlaceButton);
   registerUndo(() => (isMyScreenShown.value ? editedSteps : null));
   followLayouts();

@@ -4,6 +4,7 @@ import { isRecord } from '../../../rules/values.ts';
 import { fromBack } from './arrange.ts';
 import { type AddressOf, type Part, partAddress, partLabel } from './kinds.ts';
 import { createKept, make } from './make.ts';
+import { heightOf, learnShape } from './shapes.ts';
 
 /**
  * The streamer's arrangement in its own pixels, a frame for each part. A part's width holds, and it is as high as its page
@@ -12,8 +13,6 @@ import { createKept, make } from './make.ts';
 export interface Canvas {
   element: HTMLElement;
   draw(aspect: MyScreenAspect, parts: readonly Part[]): void;
-  /** Of the canvas, in percent. Null until its page has said how large it is. */
-  heightOf(part: Part): number | null;
   /** As large as it can be in so many pixels. */
   scaleInto(width: number, height: number): void;
   close(): void;
@@ -34,8 +33,6 @@ export function createCanvas({ addressOf, onMeasure }: Options = {}): Canvas {
     addresses.set(kind, src);
     return make('iframe', { title: partLabel(kind), src, tabIndex: -1 });
   });
-  /** Height by width. */
-  const shapes = new Map<string, number>();
   let drawn: { aspect: MyScreenAspect; parts: readonly Part[] } = { aspect: '9:16', parts: [] };
 
   const canvas: Canvas = {
@@ -53,7 +50,7 @@ export function createCanvas({ addressOf, onMeasure }: Options = {}): Canvas {
           left: `${part.x}%`,
           top: `${part.y}%`,
           width: `${part.w}%`,
-          height: `${canvas.heightOf(part) ?? part.h}%`,
+          height: `${heightOf(part, aspect) ?? part.h}%`,
           zIndex: String(index),
           border: '0',
           // A page in dark colours gives a transparent frame a ground.
@@ -66,11 +63,6 @@ export function createCanvas({ addressOf, onMeasure }: Options = {}): Canvas {
         // Another `src` would be a step in the window's history.
         frame.contentWindow?.location.replace(address);
       });
-    },
-    heightOf({ kind, w }) {
-      const shape = shapes.get(kind);
-      const { width, height } = MY_SCREEN_SIZE[drawn.aspect];
-      return shape === undefined ? null : (w * width * shape) / height;
     },
     scaleInto(width, height) {
       const size = MY_SCREEN_SIZE[drawn.aspect];
@@ -88,7 +80,7 @@ export function createCanvas({ addressOf, onMeasure }: Options = {}): Canvas {
     const { w, h } = data;
     const isSize = (value: unknown): value is number => Number.isFinite(value) && Number(value) > 0;
     if (!kind || !isSize(w) || !isSize(h)) return;
-    shapes.set(kind, h / w);
+    learnShape(kind, w, h);
     canvas.draw(drawn.aspect, drawn.parts);
     onMeasure?.();
   }

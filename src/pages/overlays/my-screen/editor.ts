@@ -7,6 +7,7 @@ import { createCanvas } from './canvas.ts';
 import { type AddressOf, defaultBox, isKnown, type Part, partLabel } from './kinds.ts';
 import type { ExtraFrame } from './look-only.ts';
 import { fillHost } from './make.ts';
+import { heightOf } from './shapes.ts';
 import { createBar, createRows, type PartRow } from './side.ts';
 import { createStage, type StageFrame } from './stage.ts';
 
@@ -190,7 +191,7 @@ export function mountLayout(host: HTMLElement, layout: Layout, options: EditorOp
 
   function boxOf(part: Part): Box {
     const { x, y, w, h } = part;
-    return { x, y, w, h: canvas.heightOf(part) ?? h };
+    return { x, y, w, h: heightOf(part, aspect) ?? h };
   }
 
   function draw() {
@@ -216,7 +217,7 @@ export function mountLayout(host: HTMLElement, layout: Layout, options: EditorOp
       name: partLabel(part.kind),
       box: boxOf(part),
       use: part.locked ? 'locked' : 'free',
-      keepsShape: canvas.heightOf(part) !== null,
+      keepsShape: heightOf(part, aspect) !== null,
       isWall: false,
     };
   }

@@ -1,8 +1,10 @@
 import { MY_SCREEN_SIZE, normalizeAspect, normalizeMyScreenItem } from '../../../rules/overlay/my-screen.ts';
+import type { MyScreenAspect } from '../../../rules/records.ts';
 import { fromBack } from './arrange.ts';
 import type { Layout, LayoutEditor, Selecting } from './editor.ts';
-import { isKnown, partLabel } from './kinds.ts';
+import { isKnown, type Part, partLabel } from './kinds.ts';
 import { fillHost, make } from './make.ts';
+import { heightOf } from './shapes.ts';
 import { createRows, type PartRow } from './side.ts';
 import { createStage, type StageFrame } from './stage.ts';
 
@@ -131,7 +133,7 @@ export function mountLookOnly(host: HTMLElement, layout: Layout, options: LookOn
     stage.draw(
       [
         ...fromOutside.filter(({ back }) => back).map(frameOf),
-        ...parts.filter(({ hidden }) => !hidden).map(({ kind, ...box }) => outline(kind, box)),
+        ...parts.filter(({ hidden }) => !hidden).map((part) => outline(part, aspect)),
         ...fromOutside.filter(({ back }) => !back).map(frameOf),
       ],
       selected,
@@ -146,8 +148,10 @@ export function mountLookOnly(host: HTMLElement, layout: Layout, options: LookOn
     page.style.transform = `scale(${stage.element.clientWidth / width})`;
   }
 
-  function outline(kind: string, { x, y, w, h }: Pick<ExtraFrame, 'x' | 'y' | 'w' | 'h'>): StageFrame {
-    return { key: kind, name: partLabel(kind), box: { x, y, w, h }, use: 'seen', keepsShape: true, isWall: false };
+  function outline(part: Part, aspect: MyScreenAspect): StageFrame {
+    const { kind, x, y, w, h } = part;
+    const box = { x, y, w, h: heightOf(part, aspect) ?? h };
+    return { key: kind, name: partLabel(kind), box, use: 'seen', keepsShape: true, isWall: false };
   }
 
   function frameOf(frame: ExtraFrame): StageFrame {

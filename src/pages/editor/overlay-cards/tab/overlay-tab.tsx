@@ -26,18 +26,20 @@ export function OverlayTab() {
   );
 }
 
-/** The one that is shown, and hidden those that were shown before: their pages run on. */
+/** The one that is shown, and hidden those that stay. */
 function ChosenPanes() {
   const drawn = useRef(new Set<string>());
   const shown = openedPane.value;
   if (shown) drawn.current.add(shown);
   return panes.value
-    .filter(({ name }) => drawn.current.has(name))
+    .filter(({ name, stays }) => name === shown || (stays && drawn.current.has(name)))
     .map(({ name, label, view: View }) => (
       <div key={name} hidden={name !== shown}>
-        <Guarded name={label}>
-          <View />
-        </Guarded>
+        <div class="overlay-cards">
+          <Guarded name={label}>
+            <View />
+          </Guarded>
+        </div>
       </div>
     ));
 }
