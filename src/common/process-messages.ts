@@ -14,6 +14,8 @@ export type ServerToShell =
   | { type: 'apply-update' }
   | Speech
   | (PavlokRequest & { id: string })
+  | { type: 'captcha-open'; url: string; sec: number }
+  | { type: 'mosaic-open'; sec: number; block: number }
   | { type: 'pick-folder'; id: string; title: string; defaultPath: string; lang: string };
 
 export type ShellToServer =

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startReleases } from '../../practice/updates/releases.ts';
 import { cleanUp, freePort, testFolder } from '../../test/server.ts';
 import type { Bluetooth } from './desktop/bluetooth.ts';
+import type { Covers } from './desktop/cover.ts';
 import type { DesktopWindow, HiddenPageOptions, WindowOptions } from './desktop/desktop.ts';
 import { createShell, type Shell } from './shell.ts';
 
@@ -77,6 +78,15 @@ const bluetooth: Bluetooth = {
   register: async () => false,
 };
 
+/** Each notes its address, and stays until it is told to go. */
+const covers: Covers = {
+  async open({ address }) {
+    orders.push(`cover ${address.split('/').at(-1)}`);
+    return { close: () => orders.push('uncover') };
+  },
+  onHotkey: () => () => {},
+};
+
 function newShell({ openWindow = openFakeWindow, readyMs = 20_000, programDir = ROOT } = {}): Shell {
   return createShell({
     desktop: {
@@ -84,6 +94,7 @@ function newShell({ openWindow = openFakeWindow, readyMs = 20_000, programDir = 
       pickFolder: async ({ title, defaultPath }) => `${defaultPath}/${title}`,
       openOutside: (address) => orders.push(`outside ${address}`),
       bluetooth,
+      covers,
     },
     serverUrl,
     serverFile: join(userDataDir, 'server.cjs'),
@@ -308,3 +319,14 @@ test.each([true, false])(
     await releases.close();
   },
 );
+
+test('what the server wants over the screen goes with the program', async () => {
+  shell.start([]);
+  await pageShown(1);
+  await tellShell({ type: 'captcha-open', url: 'http://site/puzzle', sec: 20 });
+  await tellShell({ type: 'mosaic-open', sec: 20, block: 10 });
+  await pageShown(3);
+  window?.onClosed();
+  await ended();
+  expect(orders.slice(1)).toEqual(['cover puzzle', 'cover mosaic.html?block=10', 'uncover', 'uncover']);
+});

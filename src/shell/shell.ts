@@ -2,6 +2,8 @@ import { join } from 'node:path';
 import { READY, type ServerToShell } from '../common/process-messages.ts';
 import { replaceFile } from '../common/write-file.ts';
 import { cutText } from '../rules/text.ts';
+import { createCaptcha } from './covers/captcha.ts';
+import { createMosaic } from './covers/mosaic.ts';
 import type { Desktop } from './desktop/desktop.ts';
 import { createLanguage } from './language.ts';
 import { createMainWindow } from './main-window.ts';
@@ -93,6 +95,9 @@ export function createShell(options: ShellOptions): Shell {
     userDataDir,
     tellServer: (message) => serverProcess?.send(message),
   });
+  const logCover = (line: string) => sendFileLog('app', line);
+  const captcha = createCaptcha(desktop.covers, logCover);
+  const mosaic = createMosaic({ covers: desktop.covers, programDir, log: logCover });
   const updater = createUpdater({
     programDir,
     userDataDir,
@@ -157,6 +162,12 @@ export function createShell(options: ShellOptions): Shell {
         if (!updater.updateDownloaded || isQuitting) return;
         applyingUpdate = true;
         return gracefulQuit();
+      case 'captcha-open':
+        if (!isQuitting) captcha.captchaOpen(message.url, message.sec);
+        return;
+      case 'mosaic-open':
+        if (!isQuitting) mosaic.mosaicOpen(message.sec, message.block);
+        return;
       case 'pick-folder':
         return pickFolder(child, message);
       case 'tts-play':
@@ -215,6 +226,8 @@ export function createShell(options: ShellOptions): Shell {
     isQuitting = true;
     console.log('終了しています…');
     wristband.close();
+    captcha.close();
+    mosaic.mosaicClose();
     await serverProcess?.stop();
     await mainWindow.close();
     installUpdate();

@@ -1,4 +1,5 @@
 import type { Bluetooth } from './bluetooth.ts';
+import type { Covers } from './cover.ts';
 
 /**
  * What the shell asks of a window system. The rules of the program are written against this alone; a host (the
@@ -12,6 +13,7 @@ export interface Desktop {
   /** Opens an address in the user's own browser. */
   openOutside(address: string): void;
   bluetooth: Bluetooth;
+  covers: Covers;
 }
 
 export interface WindowOptions {

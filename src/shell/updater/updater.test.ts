@@ -49,7 +49,8 @@ const copyOf = (version: string) => ({
 /** What the streamer gets from a double click. */
 function startedVersion(): string {
   const main = join(programDir, 'src', 'shell', 'main.js');
-  return execFileSync(process.execPath, [main], { env: { ...process.env, USER_DATA: userDataDir }, encoding: 'utf8' });
+  const env = { ...process.env, USER_DATA: userDataDir };
+  return execFileSync(process.execPath, [main], { env, encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] });
 }
 
 /** A start of the program looks for a newer version. Returns what the log says at the end. */

@@ -29,6 +29,7 @@ const kick = {
 answerSite(
   {
     account: { LOCAL_STREAMER_ID: 1 },
+    config: { MEMBER_SITE_URL: 'https://site.example/app' },
     connections: {
       connections: new Map([['local-user', { platform: 'tiktok', tiktokLive: {} }]]),
       extraConns: new Map([['local-user', new Map([['kick', kick]])]]),
@@ -44,6 +45,7 @@ answerSite(
     log: { log: vi.fn() },
     manualRun: { askPageToRun: note('run', 1) },
     metrics: { applyCounterDelta: note('count') },
+    shell: { send: note('shell') },
     overlayData: { resolveOverlaySetId: () => shownSet },
   } as unknown as Services,
   line,
@@ -127,5 +129,21 @@ test('a counter moves only in a set, and only by something', () => {
   expect(done.map(([, told]) => told)).toEqual([
     '⚠️ 補正（会員サイトから）: 対象セットがありません',
     '⚠️ リセット（会員サイトから）: 対象セットがありません',
+  ]);
+});
+
+test('only a page of the member site may cover the streamer’s game', () => {
+  const url = 'https://site.example/captcha?of=1';
+  send('captcha:open', { url, sec: '20' });
+  send('captcha:open', { url });
+  for (const other of ['https://site.example.evil.example/', 'https://site.example@evil.example/', 'file:///x', 5]) {
+    send('captcha:open', { url: other, sec: 20 });
+  }
+  send('captcha:open');
+  send('mosaic:open', { sec: 10 });
+  expect(done).toEqual([
+    ['shell', { type: 'captcha-open', url, sec: 20 }],
+    ['shell', { type: 'captcha-open', url, sec: 0 }],
+    ['shell', { type: 'mosaic-open', sec: 10, block: 0 }],
   ]);
 });

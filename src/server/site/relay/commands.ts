@@ -49,6 +49,7 @@ function siteCommands(
     Services,
     | 'account'
     | 'connectionManager'
+    | 'config'
     | 'connections'
     | 'counters'
     | 'db'
@@ -62,6 +63,7 @@ function siteCommands(
     | 'overlayData'
     | 'overlayPush'
     | 'rankings'
+    | 'shell'
     | 'sitePull'
   >,
 ): Record<string, Command> {
@@ -251,20 +253,25 @@ function siteCommands(
       },
     },
 
-    // Their windows don't exist yet.
-    'captcha:open': notYet('captcha:open'),
-    'mosaic:open': notYet('mosaic:open'),
-  };
-
-  function notYet(event: string): Command {
-    return {
-      failed: event,
-      run() {
-        services.log.log('overlay-relay', `${event}: この版ではまだ表示できません`);
+    // Over the streamer's game, where only the site's own page may stand.
+    'captcha:open': {
+      failed: '[overlay-relay] captcha:open 失敗',
+      run({ url, sec }) {
+        const address = URL.parse(textOf(url ?? ''));
+        const isOwn = address?.origin === new URL(services.config.MEMBER_SITE_URL).origin;
+        if (isOwn) services.shell.send({ type: 'captcha-open', url: address.href, sec: numberOr(sec, 0) });
+        else services.log.log('overlay-relay', 'captcha:open: 会員サイトのページではないため開きません');
         return undefined;
       },
-    };
-  }
+    },
+    'mosaic:open': {
+      failed: '[overlay-relay] mosaic:open 失敗',
+      run({ sec, block }) {
+        services.shell.send({ type: 'mosaic-open', sec: numberOr(sec, 0), block: numberOr(block, 0) });
+        return undefined;
+      },
+    },
+  };
 }
 
 function wholeNumber(value: unknown): number {
