@@ -39,16 +39,28 @@ export function firstEvening(data: StreamerData): void {
     like: { rankTitle: 'いいね職人', rankCount: 3 },
     comment: { rankTitle: 'おしゃべり隊長', rankCount: 4, rankLayout: 'slim' },
   });
-  data.effects.push({
-    id: 1,
-    name: 'ロボット疑惑',
-    enabled: true,
-    screen: 'my',
-    sort: 1,
-    trigger: { type: 'gift', data: { giftMode: 'specific', giftName: 'Galaxy' } },
-    items: [{ kind: 'captcha' }],
-    options: { burst: 'once', busy: 'queue', cooldownSec: 30 },
-  });
+  const effect = { enabled: true, screen: 'my', options: { burst: 'once', busy: 'queue', cooldownSec: 30 } };
+  const giftOf = (giftName: string) => ({ type: 'gift', data: { giftMode: 'specific', giftName } });
+  data.effects.push(
+    {
+      ...effect,
+      id: 1,
+      name: '紙ふぶきでお礼',
+      sort: 1,
+      trigger: giftOf('Hand Hearts'),
+      items: [
+        {
+          kind: 'video',
+          urls: ['/fx-lib/confetti.webm'],
+          names: ['紙ふぶき'],
+          bg: 'alpha',
+          caption: '{name} さん、ありがとう！',
+        },
+        { kind: 'sound', url: '/fx-lib/fanfare.wav', name: 'ファンファーレ', volume: 60 },
+      ],
+    },
+    { ...effect, id: 2, name: 'ロボット疑惑', sort: 2, trigger: giftOf('Galaxy'), items: [{ kind: 'captcha' }] },
+  );
 }
 
 function survivalEvening(data: StreamerData) {

@@ -125,3 +125,108 @@ test('five files dropped at once play over my screen as often as the gift is sen
   await vi.waitFor(() => expect(played.reduce((sum, { times }) => sum + times, 0)).toBe(3));
   expect(played[0]).toMatchObject({ vars: { name: 'ミカ', gift: 'Rose' } });
 });
+
+const PUT = 'PUT /api/web/effects/';
+const VIDEO = { kind: 'video', urls: ['/fx-lib/fireworks.webm'] };
+
+/** Effects that the streamer has already, each named after its id. */
+function have(...effects: { items?: object[] }[]) {
+  const { data } = studio.practice.site;
+  data.effects = effects.map(({ items = [] }, place) => ({
+    id: place + 1,
+    name: `${place + 1}`,
+    enabled: true,
+    items,
+  }));
+}
+const names = () => studio.practice.site.data.effects.map(({ name }) => name);
+
+test('a new effect is made once, by its first change, and keeps what was typed meanwhile', async () => {
+  const { site } = studio.practice;
+  have({});
+  const { page, press, drawer, inDrawer } = await openEffects();
+  await press('新しい演出');
+  const name = drawer.getByLabel('演出の名前');
+  await inDrawer('閉じる');
+  await page.getByText('作っている途中').click();
+  expect(names()).toEqual(['1']);
+
+  site.answer('POST /api/web/effects', { onItsWayMs: 1000 });
+  await name.fill('あい');
+  await vi.waitFor(() => expect(names()).toEqual(['1', 'あい']));
+  await name.pressSequentially('う');
+  await page.waitForTimeout(800);
+  await name.pressSequentially('え');
+  await vi.waitFor(() => expect(names()).toEqual(['1', 'あいうえ']), 3000);
+  expect(await name.inputValue()).toBe('あいうえ');
+
+  // Stored, and the answer gets lost.
+  site.answer('POST /api/web/effects', 'lost');
+  await page.keyboard.press('Escape');
+  await press('新しい演出');
+  await name.fill('か');
+  await page.getByText('保存できませんでした（もう一度').waitFor();
+  site.answer('POST /api/web/effects', null);
+  await name.fill('かき');
+  await vi.waitFor(() => expect(names()).toEqual(['1', 'あいうえ', 'かき']));
+});
+
+test('the last letter is stored when the window is closed in the middle of a save', async () => {
+  const { site } = studio.practice;
+  have({});
+  const { page, drawer } = await openEffects();
+  await page.getByTitle('クリックで編集').click();
+  const name = drawer.getByLabel('演出の名前');
+  site.answer(`${PUT}1`, { lateMs: 700 });
+  await name.fill('さ');
+  await vi.waitFor(() => expect(site.requests.at(-1)?.body).toMatchObject({ name: 'さ' }));
+  await name.pressSequentially('しす');
+  await page.close({ runBeforeUnload: true });
+  await vi.waitFor(() => expect(names()).toEqual(['さしす']), 5000);
+  site.answer(`${PUT}1`, null);
+});
+
+test('while nothing can be saved no change is lost, neither to undo nor to another effect', async () => {
+  const { site } = studio.practice;
+  have({ items: [{ kind: 'wait', seconds: 1 }] }, {});
+  const { page, press, drawer, inDrawer } = await openEffects();
+  const rows = page.getByTitle('クリックで編集');
+  await rows.first().click();
+  await inDrawer('待機');
+  await vi.waitFor(() => expect(site.data.effects[0]?.items).toHaveLength(2));
+
+  site.answer(`${PUT}1`, { status: 502, json: { error: 'failed' } });
+  await inDrawer('待機');
+  await page.getByText('保存できませんでした（もう一度').waitFor();
+  const items = () => drawer.getByTitle('押すと設定が開きます').count();
+  await page.keyboard.press('Control+z');
+  await vi.waitFor(async () => expect(await items()).toBe(2));
+  await page.keyboard.press('Control+y');
+  await vi.waitFor(async () => expect(await items()).toBe(3));
+
+  await inDrawer('閉じる');
+  await rows.nth(1).click();
+  await press('キャンセル');
+  expect(await drawer.count()).toBe(0);
+  await rows.nth(1).click();
+  await press('捨てて切り替える');
+  await drawer.waitFor();
+  site.answer(`${PUT}1`, null);
+  await inDrawer('閉じる');
+  expect(site.data.effects[0]?.items).toHaveLength(2);
+});
+
+test('a frame takes the shape of its video, but not on a screen that nobody knows', async () => {
+  const { site } = studio.practice;
+  have({ items: [VIDEO] });
+  site.answer('/api/web/my-screen', { status: 502, json: { error: 'failed' } });
+  const unknown = await openEffects();
+  await unknown.page.getByText('マイ画面の配置を読み込めませんでした').waitFor();
+  await unknown.page.waitForTimeout(1500);
+  expect(site.data.effects[0]?.items).toEqual([VIDEO]);
+
+  site.answer('/api/web/my-screen', null);
+  await openEffects();
+  const items = [{ rect: { x: 0, y: 34.2, w: 100, h: 31.6 } }];
+  await vi.waitFor(() => expect(site.data.effects[0]).toMatchObject({ items }), 3000);
+});

@@ -6,6 +6,7 @@ import { Frame } from './frame/frame.tsx';
 import { LiveMonitor } from './frame/live-monitor.tsx';
 import { keepScrollPlaces } from './frame/scroll-places.ts';
 import { onServerEvent, sendCommand } from './frame/server-events.ts';
+import { keepOutFiles } from './frame/stray-files.ts';
 import { startStreamAddress } from './frame/stream-address.tsx';
 import { lastTopTab, setTopTab, topTab } from './frame/tabs.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
@@ -51,6 +52,7 @@ const steps = {
   runForPhone,
   startUndoKeys,
   startStreamAddress,
+  keepOutFiles,
   saveOnLeaving: () => addEventListener('pagehide', leaveSaves),
   showPage,
   tellTimeZone,

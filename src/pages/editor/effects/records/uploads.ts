@@ -40,9 +40,10 @@ async function bring(kind: MediumKind, file: File, take: (medium: { url: string;
   const effect = opened.peek();
   const answer = await upload(kind, file);
   if (!answer.ok) {
-    const text = answer.status
-      ? 'アップロードできませんでした。'
-      : 'アップロードできませんでした。通信を確認してください。';
+    const text =
+      answer.status >= 400
+        ? 'アップロードできませんでした。'
+        : 'アップロードできませんでした。通信を確認してください。';
     say(failText(answer, text));
     return;
   }

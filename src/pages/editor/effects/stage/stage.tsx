@@ -2,7 +2,6 @@ import { computed, effect, signal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { type ChangedFrame, mountEditor } from '../../../overlays/my-screen/index.ts';
 import { streamAddress } from '../../frame/stream-address.tsx';
-import { topTab } from '../../frame/tabs.ts';
 import { SoundButton } from '../../overlay-cards/index.ts';
 import { remember, remembered } from '../../saving/browser-storage.ts';
 import { Button, Reading } from '../../ui/index.ts';
@@ -110,22 +109,15 @@ function Screen() {
       );
     }
 
-    const isVisible = signal(!document.hidden);
-    const look = () => {
-      isVisible.value = !document.hidden;
-    };
-    document.addEventListener('visibilitychange', look);
     const stops = [
       effect(() => stage.show(myLayout.value ?? NO_PARTS)),
       effect(() => {
         stage.setExtras(frames.value);
         stage.select(selectedFrame.value);
       }),
-      effect(() => backdrop?.show(isVisible.value && topTab.value?.name === 'overlay')),
     ];
     return () => {
       for (const stop of stops) stop();
-      document.removeEventListener('visibilitychange', look);
       backdrop?.close();
       stage.close();
     };

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'preact/hooks';
+import { useState } from 'preact/hooks';
 import { NAME_MAX } from '../../../../rules/matching/effects.ts';
 import { openTrigger, type TriggerDraft, TriggerForm } from '../../triggers/index.ts';
 import { Button, Fold, SaveState, TextField, Window } from '../../ui/index.ts';
@@ -7,11 +7,9 @@ import type { EditedEffect } from '../records/effect.ts';
 import type { OpenedEffect } from '../records/effect-record.ts';
 import { changeEffect, edited, isWindowOpen, opened } from '../records/opened.ts';
 import { triggerIn, withTrigger } from '../records/trigger.ts';
-import { dropFiles } from '../records/uploads.ts';
 import { ItemList } from './item-list.tsx';
 import { OptionFields } from './option-fields.tsx';
 import { UndoButtons } from './undo-buttons.tsx';
-import { useFileDrop } from './use-file-drop.ts';
 
 /** The open effect: what sets it off, and what it shows and plays. There is no save button. */
 export function EffectWindow() {
@@ -28,11 +26,6 @@ interface DrawerProps {
 
 function Drawer({ opening, effect }: DrawerProps) {
   const { id, record } = opening;
-  const content = useRef<HTMLDivElement>(null);
-  useFileDrop(content, (files, target) => {
-    const row = target.closest<HTMLElement>('[data-item]')?.dataset.item;
-    dropFiles(files, row === undefined ? null : Number(row));
-  });
   const close = () => {
     isWindowOpen.value = false;
     return record.flush();
@@ -54,7 +47,7 @@ function Drawer({ opening, effect }: DrawerProps) {
         </>
       }
     >
-      <div ref={content} class="effect-window">
+      <div class="effect-window">
         <TextField
           label="演出の名前"
           placeholder="例：Rose のお礼"

@@ -9,6 +9,7 @@ import { dropFiles } from '../records/uploads.ts';
 import { itemName } from '../records/words.ts';
 import { ItemFields } from './item-fields.tsx';
 import { LibraryList } from './library-list.tsx';
+import { useFileDrop } from './use-file-drop.ts';
 
 const ICONS: Readonly<Record<string, IconName>> = {
   video: 'film',
@@ -38,6 +39,12 @@ export function ItemList({ items }: ItemListProps) {
     setZone(false);
     dropFiles(files, null);
   };
+  const section = useRef<HTMLElement>(null);
+  useFileDrop(section, (files, target) => {
+    const row = target.closest<HTMLElement>('[data-item]')?.dataset.item;
+    setZone(false);
+    dropFiles(files, row === undefined ? null : Number(row));
+  });
   const isZoneShown = hasZone || items.length === 0;
   // The window opens at its top. An item that is added later comes into view.
   const isOpen = useRef(false);
@@ -46,7 +53,7 @@ export function ItemList({ items }: ItemListProps) {
   }, []);
 
   return (
-    <section class="effect-items">
+    <section ref={section} class="effect-items">
       <h3>出すもの</h3>
       {items.length > 0 && (
         <DragList
@@ -54,7 +61,10 @@ export function ItemList({ items }: ItemListProps) {
           keyOf={({ key }) => key}
           up="上へ（手前・先に）"
           down="下へ（奥・後に）"
-          onMove={(moved) => changeItems(() => moved)}
+          onMove={(moved, _from, to) => {
+            changeItems(() => moved);
+            selectedItem.value = moved[to]?.key ?? null;
+          }}
         >
           {(item, order, place) => (
             <ItemRow item={item} place={place} order={order} comesIntoView={isOpen}>
