@@ -49,9 +49,10 @@ export async function openBrowserCover(file: string, options: CoverOptions): Pro
     tellPage('Page.enable');
     tellPage('Runtime.enable');
     tellPage('Runtime.addBinding', { name: 'tellShell', executionContextName: GUARD });
-    tellPage('Page.addScriptToEvaluateOnNewDocument', { source: WATCH, worldName: GUARD });
     // Pages that count on a game behind them have light text.
     tellPage('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 1 } });
+    // The first page may not be there yet: without an answer, the next one would come without this.
+    await tellPage('Page.addScriptToEvaluateOnNewDocument', { source: WATCH, worldName: GUARD });
     const { errorText } = await tellPage('Page.navigate', { url: options.address });
     if (errorText) options.onFailed(errorText);
   }
