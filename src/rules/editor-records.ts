@@ -302,6 +302,8 @@ export interface BootSettings {
   STUDIO_GAME_SEND: boolean;
   STUDIO_PAVLOK: boolean;
   STUDIO_MOBILE_TAB: boolean;
+  /** The phone's camera can be streamed with overlays over it. */
+  STUDIO_ALT_STAGE: boolean;
   STUDIO_WEB_GAMES: readonly string[];
   /** There are overlays besides the program's own. */
   STUDIO_NEW_OVERLAYS: boolean;

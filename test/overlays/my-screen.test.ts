@@ -50,3 +50,36 @@ test('my screen shows each part where it was put, and only what has changed is t
     expect(Object.keys(await shown(json))).toHaveLength(2);
   }
 });
+
+test('what is to be seen in a frame is found, whatever it is drawn with', async () => {
+  const page = await overlays.open('/overlay?view=my', {
+    before: (page) => page.route('**/api/overlay/my-screens', (route) => route.abort()),
+  });
+  const measured = (body: string, paint = '') =>
+    page.evaluate(`(async () => {
+      const frame = document.createElement('iframe');
+      Object.assign(frame.style, { width: '400px', height: '200px', border: 0 });
+      frame.srcdoc = ${JSON.stringify(`<body style="margin: 0">${body}`)};
+      await new Promise((resolve) => { frame.onload = resolve; document.body.append(frame); });
+      const canvas = frame.contentDocument.querySelector('canvas')?.getContext('2d');
+      ${paint};
+      const { x, y, w, h } = MyScreenCore.measureContent(frame) ?? {};
+      return [x, y, w, h].map((share) => Math.round(share * 100) / 100);
+    })()`);
+  const at = (style: string, inside = '') => `<div style="position: absolute; ${style}">${inside}</div>`;
+  const red = 'background: red; left: 40px; top: 20px; width: 100px; height: 50px';
+  const gone = ['display: none', 'opacity: 0', 'visibility: hidden'].map((how) =>
+    at(`inset: 0; background: red; ${how}`),
+  );
+  expect(await measured(at(red) + gone.join('') + at('inset: 0', ' '))).toEqual([0.1, 0.1, 0.25, 0.25]);
+  expect(await measured(at('left: 300px; top: -50px; width: 300px; height: 100px; border: 1px solid'))).toEqual([
+    0.75, 0, 0.25, 0.26,
+  ]);
+
+  const NOTHING = Array(4).fill(Number.NaN);
+  const canvas = '<canvas width="400" height="200" style="display: block"></canvas>';
+  expect(await measured(canvas)).toEqual(NOTHING);
+  expect(await measured(canvas, 'canvas.fillRect(200, 100, 100, 100)')).toEqual([0.5, 0.5, 0.25, 0.5]);
+  expect(await measured(canvas + at(red), 'canvas.fillRect(200, 100, 100, 100)')).toEqual([0.1, 0.1, 0.25, 0.25]);
+  expect(await measured('', 'frame.style.display = "none"')).toEqual(NOTHING);
+});

@@ -29,6 +29,7 @@ export function mountPage(app: Express, services: Pick<Services, 'config' | 'db'
       STUDIO_GAME_SEND: has('effects'),
       STUDIO_PAVLOK: has('pavlok'),
       STUDIO_MOBILE_TAB: has('mobileTab'),
+      STUDIO_ALT_STAGE: has('cam'),
       STUDIO_WEB_GAMES: asList(jsonOf(db.getSetting('feature_webGames') ?? '')).filter(
         (game) => typeof game === 'string',
       ),

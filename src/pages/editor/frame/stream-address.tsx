@@ -5,6 +5,8 @@ import { CopyField } from '../ui/index.ts';
 /** Where the streaming software finds the overlays, on whatever computer it runs: at the member site. */
 const viewUrl = signal('');
 
+export const NO_STREAM_ADDRESS = '先に配信サービスへ接続してください（接続するとURLが出ます）';
+
 const LOOK_MS = 5_000;
 const LOOK_AGAIN_MS = 60_000;
 
@@ -34,7 +36,7 @@ export function StreamAddress({ query, folded = false }: StreamAddressProps) {
       folded={folded}
       missing={{
         placeholder: '接続準備中...',
-        reason: '先に配信サービスへ接続してください（接続するとURLが出ます）',
+        reason: NO_STREAM_ADDRESS,
       }}
     />
   );

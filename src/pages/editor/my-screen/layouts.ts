@@ -14,9 +14,12 @@ const PATH = '/api/web/my-screen';
 /** Each part is a field of its own: what is undone, or comes from elsewhere, touches no other one. */
 export type LayoutRecord = Pick<Layout, 'aspect'> & { [kind: `part ${string}`]: Layout['items'][number] | undefined };
 
+/** For one that can't be read, whatever its status. */
+const NO_ANSWER = { ok: false, status: 0, data: {}, message: '' } as const;
+
 const list = createStore<WebMyScreens>(async () => {
   const answer = await ask<WebMyScreens>('GET', `${PATH}/slots`);
-  return answer.ok && !Array.isArray(answer.data.slots) ? noAnswer(answer) : answer;
+  return answer.ok && !Array.isArray(answer.data.slots) ? NO_ANSWER : answer;
 });
 /** The former ones stay when they can't be read. */
 export const { value: slots, state: slotsState, read: readSlots } = list;
@@ -87,11 +90,7 @@ export async function msSetActive(): Promise<void> {
 }
 
 function withItems(answer: Answer<WebMyScreen>): Answer<WebMyScreen> {
-  return answer.ok && !Array.isArray(answer.data.items) ? noAnswer(answer) : answer;
-}
-
-function noAnswer({ status }: Answer<unknown>): Answer<never> {
-  return { ok: false, status, data: {}, message: '' };
+  return answer.ok && !Array.isArray(answer.data.items) ? NO_ANSWER : answer;
 }
 
 function recordIn(answer: Answer<WebMyScreen>): Answer<LayoutRecord> {

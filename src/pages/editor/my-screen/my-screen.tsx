@@ -1,7 +1,8 @@
-import { StreamAddress } from '../frame/stream-address.tsx';
+import { boot } from '../boot.ts';
+import { NO_STREAM_ADDRESS, StreamAddress, streamAddress } from '../frame/stream-address.tsx';
 import { undoOrRedo } from '../frame/undo-keys.ts';
 import { SoundButton } from '../overlay-cards/index.ts';
-import { Button, Failed, Reading } from '../ui/index.ts';
+import { Button, Failed, LinkButton, pcToast, Reading } from '../ui/index.ts';
 import { LayoutCanvas } from './layout-canvas.tsx';
 import { editedSlot, layoutRecord } from './layouts.ts';
 import { SlotBar } from './slot-bar.tsx';
@@ -36,7 +37,31 @@ export function MyScreen() {
       </div>
       <SlotBar />
       <EditedLayout />
+      {boot.STUDIO_ALT_STAGE && <PhoneStage />}
     </article>
+  );
+}
+
+/** What a phone streams: its camera, and overlays over it. */
+function PhoneStage() {
+  const address = streamAddress('?view=cam');
+  return (
+    <section class="my-screen-phone">
+      <h3>スマホで配信する</h3>
+      <p class="field-note">カメラの上にランキングや瓶を重ねる</p>
+      <div class="my-screen-head">
+        <StreamAddress query="?view=cam" />
+        {address ? (
+          <LinkButton outside href={address}>
+            開く
+          </LinkButton>
+        ) : (
+          <Button kind="quiet" onPress={() => pcToast(NO_STREAM_ADDRESS)}>
+            開く
+          </Button>
+        )}
+      </div>
+    </section>
   );
 }
 

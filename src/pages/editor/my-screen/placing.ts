@@ -42,7 +42,8 @@ async function toggle(kind: string): Promise<void> {
   if (!answer.ok) return pcToast(FAILED);
   streamed.set(answer.data);
   pcToast(isPlaced(kind) ? 'マイ画面（配信枠）に配置しました' : 'マイ画面から外しました');
-  await layoutRecord(slot).read();
+  const record = layoutRecord(slot);
+  if (record.value.peek()) await record.read();
 }
 
 function isSure(): Promise<boolean> {

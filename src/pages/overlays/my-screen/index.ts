@@ -3,13 +3,14 @@ import { asList, asRecord, isRecord } from '../../../rules/values.ts';
 import type { MyScreenCore } from '../shared/page-faces.ts';
 import { ask } from '../shared/poll.ts';
 import { type Canvas, createCanvas } from './canvas.ts';
-import { flushEditor, mountLayout } from './editor.ts';
+import { flushEditor, type LayoutEditor, mountLayout } from './editor/layout-editor.ts';
+import { mountLookOnly } from './editor/look-only.ts';
 import { applyExtraKinds, defaultBox, isKnown, partLabel } from './kinds.ts';
-import { mountLookOnly } from './look-only.ts';
+import { measureContent } from './measure.ts';
 
 export type { Box } from './arrange.ts';
-export type { EditorOptions, Layout, LayoutEditor } from './editor.ts';
-export type { ChangedFrame, ExtraFrame, LookOnlyOptions } from './look-only.ts';
+export type { EditorOptions, Layout, LayoutEditor } from './editor/layout-editor.ts';
+export type { ChangedFrame, ExtraFrame, LookOnlyOptions } from './editor/look-only.ts';
 export { applyExtraKinds, defaultBox, flushEditor };
 
 const POLL_MS = 5000;
@@ -23,15 +24,20 @@ export function startMyScreen({ polls }: { polls: boolean }): MyScreenCore {
     poll();
     setInterval(poll, POLL_MS);
   }
-  return { render, clearDisplay, mountEditor, flushEditor, defaultBox, partLabel };
+  return { render, clearDisplay, mountEditor, flushEditor, defaultBox, partLabel, measureContent };
 }
+
+const mounted = new WeakMap<HTMLElement, LayoutEditor>();
 
 /** Draws the editor of a layout into the element. It stores nothing: `onSave` brings what the streamer has done. */
 export const mountEditor: MyScreenCore['mountEditor'] = (host, layout, options = {}) => {
   if (!host) return null;
   applyExtraKinds();
+  mounted.get(host)?.close();
   const isLookOnly = 'readOnlyParts' in options && options.readOnlyParts;
-  return isLookOnly ? mountLookOnly(host, layout, options) : mountLayout(host, layout, options);
+  const editor = isLookOnly ? mountLookOnly(host, layout, options) : mountLayout(host, layout, options);
+  mounted.set(host, editor);
+  return editor;
 };
 
 let display: Canvas | null = null;

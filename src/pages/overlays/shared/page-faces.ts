@@ -13,9 +13,9 @@ import type { SamplePeople } from '../../../rules/overlay/sample-people.ts';
 import type { MyScreenAspect } from '../../../rules/records.ts';
 import type { Host } from '../gift-list/state.ts';
 import type { Box } from '../my-screen/arrange.ts';
-import type { EditorOptions, Layout, LayoutEditor } from '../my-screen/editor.ts';
+import type { EditorOptions, Layout, LayoutEditor } from '../my-screen/editor/layout-editor.ts';
+import type { LookOnlyOptions } from '../my-screen/editor/look-only.ts';
 import type { AddressOf } from '../my-screen/kinds.ts';
-import type { LookOnlyOptions } from '../my-screen/look-only.ts';
 
 /**
  * What the overlays and the pages around them are to each other. The member site has pages of its own that load
@@ -139,6 +139,8 @@ export interface MyScreenCore {
   /** Where a part is put at first. Null for an unknown one. */
   defaultBox(kind: string, aspect?: MyScreenAspect): Box | null;
   partLabel(kind: string): string;
+  /** Where something is to be seen in a frame, as shares of its width and height. Null when nothing is, or can be known. */
+  measureContent(frame: HTMLIFrameElement): Box | null;
 }
 
 /** The looks that all overlays share: `theme-core`, loaded before every other script. */

@@ -1,5 +1,5 @@
-import { type Box, type Ground, moveBox, resizeBox, touchedLines } from './arrange.ts';
-import { createKept, make } from './make.ts';
+import { type Box, type Ground, moveBox, resizeBox, touchedLines } from '../arrange.ts';
+import { createKept, make } from '../make.ts';
 
 /** What the hand can take hold of, above a picture that it never touches itself. */
 export interface StageFrame {

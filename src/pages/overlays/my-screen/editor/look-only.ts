@@ -1,10 +1,10 @@
-import { MY_SCREEN_SIZE, normalizeAspect, normalizeMyScreenItem } from '../../../rules/overlay/my-screen.ts';
-import type { MyScreenAspect } from '../../../rules/records.ts';
-import { fromBack } from './arrange.ts';
-import type { Layout, LayoutEditor, Selecting } from './editor.ts';
-import { isKnown, type Part, partLabel } from './kinds.ts';
-import { fillHost, make } from './make.ts';
-import { heightOf } from './shapes.ts';
+import { MY_SCREEN_SIZE, normalizeAspect, normalizeMyScreenItem } from '../../../../rules/overlay/my-screen.ts';
+import type { MyScreenAspect } from '../../../../rules/records.ts';
+import { fromBack } from '../arrange.ts';
+import { isKnown, type Part, partLabel } from '../kinds.ts';
+import { fillHost, make } from '../make.ts';
+import { heightOf } from '../shapes.ts';
+import type { Layout, LayoutEditor, Selecting } from './layout-editor.ts';
 import { createRows, type PartRow } from './side.ts';
 import { createStage, type StageFrame } from './stage.ts';
 

@@ -1,7 +1,7 @@
-import type { MyScreenAspect } from '../../../rules/records.ts';
-import { PART_LINES } from '../shared/icons.ts';
-import { kindsByGroup, partLabel } from './kinds.ts';
-import { createKept, make } from './make.ts';
+import type { MyScreenAspect } from '../../../../rules/records.ts';
+import { PART_LINES } from '../../shared/icons.ts';
+import { kindsByGroup, partLabel } from '../kinds.ts';
+import { createKept, make } from '../make.ts';
 
 /** What stands beside the picture: its shape, what can be added, and each part with its buttons. */
 

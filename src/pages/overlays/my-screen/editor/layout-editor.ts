@@ -1,13 +1,13 @@
-import { normalizeAspect, normalizeMyScreenItem } from '../../../rules/overlay/my-screen.ts';
-import type { MyScreenAspect } from '../../../rules/records.ts';
-import { isRecord } from '../../../rules/values.ts';
-import { type Box, fromBack, putBox } from './arrange.ts';
+import { normalizeAspect, normalizeMyScreenItem } from '../../../../rules/overlay/my-screen.ts';
+import type { MyScreenAspect } from '../../../../rules/records.ts';
+import { isRecord } from '../../../../rules/values.ts';
+import { type Box, fromBack, putBox } from '../arrange.ts';
+import { createCanvas } from '../canvas.ts';
+import { type AddressOf, defaultBox, isKnown, type Part, partLabel } from '../kinds.ts';
+import { fillHost } from '../make.ts';
+import { heightOf } from '../shapes.ts';
 import { arrowMove } from './arrow-keys.ts';
-import { createCanvas } from './canvas.ts';
-import { type AddressOf, defaultBox, isKnown, type Part, partLabel } from './kinds.ts';
 import type { ExtraFrame } from './look-only.ts';
-import { fillHost } from './make.ts';
-import { heightOf } from './shapes.ts';
 import { createBar, createRows, type PartRow } from './side.ts';
 import { createStage, type StageFrame } from './stage.ts';
 
@@ -30,7 +30,10 @@ export interface Selecting {
 }
 
 export interface LayoutEditor {
-  /** A layout from elsewhere. The pages of parts that stay run on, and one that is in the hand stays there. */
+  /**
+   * A layout from elsewhere. The pages of parts that stay run on, and one that is in the hand stays there. A move by arrow
+   * keys that still waits goes to `onSave` first.
+   */
   show(layout: Layout): void;
   getState(): Layout;
   /** Hands the layout to `onSave`, changed or not. */
@@ -104,6 +107,7 @@ export function mountLayout(host: HTMLElement, layout: Layout, options: EditorOp
 
   const editor: LayoutEditor = {
     show(newLayout) {
+      editor.flush();
       aspect = normalizeAspect(newLayout.aspect);
       const kinds = new Set<string>();
       items = newLayout.items.filter(isRecord).flatMap((item) => {
