@@ -40,7 +40,7 @@ export function createStore<Value>(load: (owner: string) => Promise<Answer<Value
       const answer = await load(owner);
       if (mine !== newest) return false;
       if (answer.ok) {
-        value.value = answer.data;
+        value.value = withKnown(answer.data, value.peek());
         state.value = { is: 'there' };
       } else {
         state.value = { is: 'failed', status: answer.status, message: answer.message };
@@ -53,4 +53,12 @@ export function createStore<Value>(load: (owner: string) => Promise<Answer<Value
       state.value = { is: 'there' };
     },
   };
+}
+
+/** What was read, but with what the page knows already in place of its equals: only news is drawn anew. */
+function withKnown<Value>(read: Value, known: Value | null): Value {
+  if (known && JSON.stringify(read) === JSON.stringify(known)) return known;
+  if (!Array.isArray(read) || !Array.isArray(known)) return read;
+  const items = new Map(known.map((item) => [JSON.stringify(item), item]));
+  return read.map((item) => items.get(JSON.stringify(item)) ?? item) as Value;
 }
