@@ -2,24 +2,10 @@ import { chromium, type Page } from 'playwright-core';
 import { findBrowser } from '../../src/common/browser.ts';
 import { startStudio } from '../editor/studio.ts';
 import { type Figure, inTurn } from './figure.ts';
+import { timeToPaint } from './paint.ts';
 
 /** What feels like at once. */
 const AT_ONCE_MS = 100;
-
-/** In the page: from the next press until another title is painted. */
-const TITLE_CHANGES = `new Promise((done) => {
-  const title = () => document.querySelector('h1')?.textContent;
-  const former = title();
-  let pressed = 0;
-  addEventListener('pointerdown', ({ timeStamp }) => { pressed = timeStamp; }, { capture: true, once: true });
-  const look = () => requestAnimationFrame(() => {
-    if (title() === former) return look();
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => done(performance.now() - pressed);
-    port2.postMessage(0);
-  });
-  look();
-})`;
 
 /** A press on a set until it is open, beside a page that has both views at hand and asks nobody. */
 export async function measureEditor(): Promise<Figure[]> {
@@ -29,7 +15,9 @@ export async function measureEditor(): Promise<Figure[]> {
   const newPage = async () => (await browser.newContext({ viewport: { width: 1280, height: 800 } })).newPage();
 
   async function press(page: Page, selector: string): Promise<number> {
-    const took = page.evaluate<number>(TITLE_CHANGES);
+    const former = await page.locator('h1').textContent();
+    const isOther = `document.querySelector('h1')?.textContent !== ${JSON.stringify(former)}`;
+    const took = page.evaluate<number>(timeToPaint('pointerdown', isOther));
     await page.locator(selector).first().click();
     return took;
   }

@@ -7,6 +7,7 @@ import type { Figure } from './figure.ts';
 import { measureGiftList } from './gift-list.ts';
 import { measureGifts, measureSiteLine } from './gifts.ts';
 import { measureRcon } from './rcon.ts';
+import { measureRuleList } from './rule-list.ts';
 import { measureServerProcess } from './server-process.ts';
 import { measureSetRules } from './set-rules.ts';
 import { measureSitePull } from './site-pull.ts';
@@ -25,6 +26,7 @@ const topics: (() => Promise<Figure[]>)[] = [
   measureGiftList,
   measureWindow,
   measureEditor,
+  measureRuleList,
   measureTyping,
 ];
 
