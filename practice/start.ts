@@ -48,6 +48,7 @@ if (downloads) {
 const hosts = { ...tiktok.hosts, ...youtube.hosts, ...kick.hosts, ...twitch.hosts, ...room.hosts, ...downloads?.hosts };
 // What the practice site offers are scripts.
 const ownPrograms = { PROGRAM_LAUNCHER: process.execPath };
+process.env.PRACTICE_ROOM = room.url;
 // The wrapper is a shell script.
 if (process.platform !== 'win32') process.env.QVR_BROWSER = browserWithWristbands(userDataDir, room.url);
 Object.assign(process.env, environmentFor(hosts), ownPrograms, { QVR_SITE_URL: site.url });

@@ -102,11 +102,11 @@ function run() {
 
 /** What a wristband feels, told to whoever watches the room. */
 async function tell(wristband: string, bytes: number[]) {
-  const [kind, strength] = bytes[0] === 0x89 ? ['zap', bytes[1]] : [bytes[1] === 2 ? 'vibe' : 'beep', bytes[2]];
-  await fetch(`${process.env.PRACTICE_ROOM}/felt`, {
+  const what = bytes[0] === 0x89 ? `電気 ${bytes[1]}` : `${bytes[1] === 2 ? '振動' : '音'} ${bytes[2]}`;
+  await fetch(`${process.env.PRACTICE_ROOM}/happened`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ wristband, kind, strength }),
+    body: JSON.stringify({ by: wristband, what }),
   }).catch(() => {});
 }
 

@@ -7,7 +7,7 @@ import express from 'express';
 import type { LedHosts } from '../preload.ts';
 import { createPracticeSwitchbot, type PracticeSwitchbot } from './switchbot.ts';
 
-/** The streamer's room: lamps behind SwitchBot's web service, and the wristband. A page shows how it looks there. */
+/** The streamer's room: lamps behind SwitchBot's web service, the wristband and PC games. A page shows it. */
 export interface PracticeRoom {
   /** Where the program looks for SwitchBot. */
   hosts: LedHosts;
@@ -19,18 +19,18 @@ const LINES = 6;
 
 export async function startPracticeRoom(): Promise<PracticeRoom> {
   const switchbot = createPracticeSwitchbot();
-  const felt: string[] = [];
+  const happened: string[] = [];
   const app = express();
   app.use('/v1.1', switchbot.router);
   app.get('/', (_request, response) => {
     response.type('html').send(readFileSync(join(import.meta.dirname, 'room.html'), 'utf8'));
   });
   app.get('/state', (_request, response) => {
-    response.json({ keys: switchbot.keys, devices: switchbot.devices, done: switchbot.done.slice(-LINES), felt });
+    response.json({ keys: switchbot.keys, devices: switchbot.devices, done: switchbot.done.slice(-LINES), happened });
   });
-  app.post('/felt', express.json(), ({ body: { wristband, kind, strength } }, response) => {
-    felt.push(`${wristband}: ${KINDS[kind as keyof typeof KINDS]} ${strength}`);
-    felt.splice(0, felt.length - LINES);
+  app.post('/happened', express.json(), ({ body: { by, what } }, response) => {
+    happened.push(`${by}: ${what}`);
+    happened.splice(0, happened.length - LINES);
     response.end();
   });
   app.post('/away/:id', ({ params: { id } }, response) => {
@@ -44,5 +44,3 @@ export async function startPracticeRoom(): Promise<PracticeRoom> {
   const { port } = server.address() as AddressInfo;
   return { hosts: { 'api.switch-bot.com': port }, url: `http://127.0.0.1:${port}`, switchbot };
 }
-
-const KINDS = { vibe: '振動', beep: '音', zap: '電気' };

@@ -7,7 +7,8 @@ export const GAMES: SendGame[] = [
   {
     id: 'quakefold',
     name: 'Quakefold',
-    mod: true,
+    store: true,
+    cover: '/covers/Quakefold',
     art: '/covers/Quakefold',
     tagline: 'ギフトで大地が揺れる',
     pickLabel: '起こすこと',

@@ -51,3 +51,23 @@ export interface PavlokStatus {
   /** The one that was connected last. */
   savedName: string;
 }
+
+/** How it stands with a PC game that the program installs and starts. */
+export interface GameStatus {
+  phase: 'idle' | 'checking' | 'downloading' | 'extracting' | 'ready' | 'error';
+  /** Of the download, from 0 to 1. */
+  progress: number;
+  /** Empty but in the phase "error". */
+  error: string;
+  /** The newest version that is here, or empty. */
+  installed: string;
+  /** The newest that there is; empty while nobody knows. */
+  latest: string;
+  name: string;
+  /** Of the download in bytes; 0 when it isn't told. */
+  size: number;
+  running: boolean;
+  updatable: boolean;
+  /** A newer version is being prepared, and nobody has to wait for it. */
+  background: boolean;
+}

@@ -7,6 +7,8 @@ import { installCrashGuards } from './crash-guards.ts';
 import { openDatabase } from './database/index.ts';
 import { createGameSend } from './devices/game-send.ts';
 import { createPavlok, mountPavlok } from './devices/pavlok.ts';
+import { createGameInstaller } from './devices/pc-games/game-installer.ts';
+import { keepGamesNew, mountGames } from './devices/pc-games/routes.ts';
 import { createRoblox } from './devices/roblox.ts';
 import { createSwitchbot, mountSwitchbot } from './devices/switchbot/index.ts';
 import { mountEditor } from './editor/index.ts';
@@ -130,6 +132,8 @@ services.sandpour = createSandpour(services);
 services.gameServers = createGameServers(services);
 watchGameServers(services);
 services.gameSend = createGameSend(services);
+services.gameInstaller = createGameInstaller(services);
+services.gameSend.setAuthLookup(services.gameInstaller.authFor);
 services.switchbot = createSwitchbot(services);
 services.pavlok = createPavlok(services);
 services.roblox = createRoblox(services);
@@ -174,13 +178,14 @@ mountSiteMedia(app, services);
 mountSpeech(app, services);
 mountSwitchbot(app, services);
 mountPavlok(app, services);
+mountGames(app, services);
 logGiftCounts(services);
 app.use(answerFailures(services));
 
 services.shutdown = createShutdown(services, {
   // Side by side, for the shell gives the whole end 20 s.
   inOrder: [() => Promise.all([services.mcPool.stopAllAndWait(), editor.writesDone(), services.ttsApp.shutdown()])],
-  atExit: [() => services.mcPool.killAll(), () => services.voicevox.stop()],
+  atExit: [() => services.mcPool.killAll(), () => services.voicevox.stop(), () => services.gameInstaller.stop()],
 });
 services.shell = createShellLink(services);
 
@@ -204,6 +209,7 @@ migrateAccountOverlayOnce(services);
 void hydrateSetsFromSiteOnce(services);
 services.relay.start();
 startSpeech(services);
+keepGamesNew(services);
 void services.images.getMergedImageManifest();
 void services.giftCatalog.refresh('startup');
 // Long before the first line opens: its gifts may need the player of a game that has outlived an earlier server.

@@ -2,6 +2,7 @@ import type { Config } from './config.ts';
 import type { Database } from './database/index.ts';
 import type { GameSend } from './devices/game-send.ts';
 import type { Pavlok } from './devices/pavlok.ts';
+import type { GameInstaller } from './devices/pc-games/game-installer.ts';
 import type { Roblox } from './devices/roblox.ts';
 import type { Switchbot } from './devices/switchbot/index.ts';
 import type { ActionMedia } from './editor/media/action-media.ts';
@@ -77,6 +78,7 @@ export interface Services {
   sandpour: Sandpour;
   gameServers: GameServers;
   gameSend: GameSend;
+  gameInstaller: GameInstaller;
   roblox: Roblox;
   switchbot: Switchbot;
   pavlok: Pavlok;

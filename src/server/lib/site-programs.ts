@@ -63,7 +63,8 @@ export function readRelease(answer: unknown): Release {
   return { version, url, size: numberOr(told.size, 0), sha256, run, told };
 }
 
-function isInside(path: string): boolean {
+/** Whether a path from outside stays in the folder that it is joined to. */
+export function isInside(path: string): boolean {
   return path.split(/[\\/]/).every((step) => step !== '' && step !== '..' && !step.includes(':'));
 }
 
@@ -150,5 +151,5 @@ export function startProgram(
   // A stranger's program doesn't get the account's token.
   const { AUTH_TOKEN, SESSION_SECRET, ...env } = process.env;
   const command = PROGRAM_LAUNCHER ? [PROGRAM_LAUNCHER, file, ...args] : [file, ...args];
-  return spawn(command[0] as string, command.slice(1), { ...options, env, windowsHide: true });
+  return spawn(command[0] as string, command.slice(1), { windowsHide: true, ...options, env });
 }

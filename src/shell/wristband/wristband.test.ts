@@ -63,10 +63,9 @@ test('the streamer chooses a wristband, feels it, and from then on it is the onl
   expect(await ask({ type: 'pavlok-connect', deviceId: second?.id ?? '' })).toMatchObject(connected);
   expect(await ask({ type: 'pavlok', stimulus: 'zap', value: 7 })).toEqual({ ok: true, error: '' });
   await vi.waitFor(() => expect(felt).toHaveLength(2));
-  const by = { wristband: second?.name };
   expect(felt).toEqual([
-    { ...by, kind: 'vibe', strength: 30 },
-    { ...by, kind: 'zap', strength: 7 },
+    { by: second?.name, what: '振動 30' },
+    { by: second?.name, what: '電気 7' },
   ]);
   expect(JSON.parse(readFileSync(saved(), 'utf8'))).toEqual(second);
 
