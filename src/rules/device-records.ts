@@ -71,3 +71,28 @@ export interface GameStatus {
   /** A newer version is being prepared, and nobody has to wait for it. */
   background: boolean;
 }
+
+/** How it stands with a mod that the program puts into a game of the streamer's. */
+export type ModStatus = Readonly<{
+  id: string;
+  name: string;
+  /** The one that ships with the program. */
+  version: string;
+}> &
+  (
+    | Readonly<{ found: false; exe: string }>
+    | Readonly<{
+        found: true;
+        how: 'chosen' | 'steam';
+        /** The game's folder. */
+        dir: string;
+        installed: boolean;
+        /** The one in the game. */
+        modVersion: string;
+        update: boolean;
+        /** The game runs, and the mod in it answers. */
+        running: boolean;
+        /** What the game has last written down against the mod. */
+        modError: Readonly<{ text: string; line: number }> | null;
+      }>
+  );

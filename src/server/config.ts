@@ -30,6 +30,10 @@ export interface Config {
   readonly PROGRAM_LAUNCHER: string;
   /** Minecraft plugins that ship with the program. */
   readonly PLUGINS_SRC: string;
+  /** So do mods for PC games. */
+  readonly MODS_SRC: string;
+  /** Steam's folder. Empty: where the system says that it is. */
+  readonly STEAM_DIR: string;
   /** YouTube's gifts that only live chats have shown, and where each gift was seen. */
   readonly YOUTUBE_LEARNED_FILE: string;
   readonly YOUTUBE_REGIONS_FILE: string;
@@ -56,6 +60,8 @@ export function readConfig(env: NodeJS.ProcessEnv): Config {
     JRE_PATH: env.JRE_PATH || join(PROGRAM_DIR, 'resources', 'jre', 'bin', 'java.exe'),
     PROGRAM_LAUNCHER: env.PROGRAM_LAUNCHER ?? '',
     PLUGINS_SRC: env.PLUGINS_SRC || join(PROGRAM_DIR, 'resources', 'plugins'),
+    MODS_SRC: env.MODS_SRC || join(PROGRAM_DIR, 'resources', 'mods'),
+    STEAM_DIR: env.STEAM_DIR ?? '',
     YOUTUBE_LEARNED_FILE: env.YOUTUBE_LEARNED_FILE || join(env.USER_DATA ?? '', 'youtube-gift-learned.json'),
     YOUTUBE_REGIONS_FILE: env.YOUTUBE_REGIONS_FILE || join(env.USER_DATA ?? '', 'youtube-gift-regions.json'),
     IMAGES_SRC: env.IMAGES_SRC || join(PROGRAM_DIR, 'resources', 'images'),

@@ -5,6 +5,8 @@ import { READY } from '../common/process-messages.ts';
 import { readConfig } from './config.ts';
 import { installCrashGuards } from './crash-guards.ts';
 import { openDatabase } from './database/index.ts';
+import { createModInstaller } from './devices/game-mods/mod-installer.ts';
+import { mountMods } from './devices/game-mods/routes.ts';
 import { createGameSend } from './devices/game-send.ts';
 import { createPavlok, mountPavlok } from './devices/pavlok.ts';
 import { createGameInstaller } from './devices/pc-games/game-installer.ts';
@@ -133,7 +135,11 @@ services.gameServers = createGameServers(services);
 watchGameServers(services);
 services.gameSend = createGameSend(services);
 services.gameInstaller = createGameInstaller(services);
-services.gameSend.setAuthLookup(services.gameInstaller.authFor);
+services.modInstaller = createModInstaller(services);
+services.gameSend.setAuthLookup(
+  (address) => services.modInstaller.authFor(address) || services.gameInstaller.authFor(address),
+);
+services.gameSend.setDropLookup(services.modInstaller.dropFor);
 services.switchbot = createSwitchbot(services);
 services.pavlok = createPavlok(services);
 services.roblox = createRoblox(services);
@@ -179,6 +185,7 @@ mountSpeech(app, services);
 mountSwitchbot(app, services);
 mountPavlok(app, services);
 mountGames(app, services);
+mountMods(app, services);
 logGiftCounts(services);
 app.use(answerFailures(services));
 

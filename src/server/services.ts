@@ -1,5 +1,6 @@
 import type { Config } from './config.ts';
 import type { Database } from './database/index.ts';
+import type { ModInstaller } from './devices/game-mods/mod-installer.ts';
 import type { GameSend } from './devices/game-send.ts';
 import type { Pavlok } from './devices/pavlok.ts';
 import type { GameInstaller } from './devices/pc-games/game-installer.ts';
@@ -79,6 +80,7 @@ export interface Services {
   gameServers: GameServers;
   gameSend: GameSend;
   gameInstaller: GameInstaller;
+  modInstaller: ModInstaller;
   roblox: Roblox;
   switchbot: Switchbot;
   pavlok: Pavlok;

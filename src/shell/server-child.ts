@@ -100,7 +100,7 @@ function serverEnvironment({ account, programDir, userDataDir }: ServerStart): N
     PLUGINS_SRC: join(resources, 'plugins'),
     JRE_PATH: join(resources, 'jre', 'bin', 'java.exe'),
     IMAGES_SRC: join(resources, 'images'),
-    MODS_SRC: join(resources, 'mods'),
+    MODS_SRC: inherited.MODS_SRC || join(resources, 'mods'),
     AUTH_API_BASE: MEMBER_SITE,
     ...(account.token && { AUTH_TOKEN: account.token }),
     ...(account.email && { AUTH_EMAIL: account.email }),

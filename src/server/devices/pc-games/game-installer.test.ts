@@ -82,7 +82,7 @@ test('a game is installed over what a killed program has left, started once, and
   games = newInstaller();
   const address = `http://localhost:${port}/action/`;
   const authorization = games.authFor(address);
-  const post = (headers: HeadersInit) =>
+  const post = (headers: Record<string, string>) =>
     fetch(address, { method: 'POST', headers, body: '{"action":"lava","amount":1,"from":"Bob"}' });
   expect((await post({ authorization })).status).toBe(200);
   expect((await post({})).status).toBe(401);
