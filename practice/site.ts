@@ -27,6 +27,7 @@ import { mountPictureFiles, mountPictures } from './site/pictures.ts';
 import { mountProfile } from './site/profile.ts';
 import { mountReadyMedia } from './site/ready-media.ts';
 import { mountRecordings } from './site/recordings.ts';
+import { mountRoblox, mountRobloxGame } from './site/roblox.ts';
 import { mountRoulettes } from './site/roulettes.ts';
 import { mountRules } from './site/rules.ts';
 import { mountSets } from './site/sets.ts';
@@ -122,6 +123,7 @@ export async function startPracticeSite(options: {
   mountSignInPage(app, token);
   mountEngineReleases(app);
   mountGameArchives(app);
+  mountRobloxGame(app);
   mountCardPages(app, data);
   mountMyScreenPage(app, data);
   if (signing) app.use(`/sign/${token}`, signing);
@@ -158,6 +160,7 @@ export async function startPracticeSite(options: {
   mountRecordings(app);
   mountSpeech(app, data);
   mountSwitchbot(app, data, switchbot);
+  mountRoblox(app);
 
   // An echo would look like an empty list to the editor, and each save would seem to work.
   app.all('/api/web/{*rest}', ({ method, path }, response) => {

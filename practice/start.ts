@@ -7,11 +7,13 @@ import { delimiter, dirname, join } from 'node:path';
 import { startPracticeDownloads } from './minecraft/downloads.ts';
 import { startGame } from './minecraft/first-start.ts';
 import { practiceJava } from './minecraft/java.ts';
+import { MODS, practiceSteam } from './pc-games/steam.ts';
 import { environmentFor } from './preload.ts';
 import { startKickEvening, startTwitchEvening, startYoutubeEvening } from './quiet-evenings.ts';
 import { browserWithWristbands } from './room/bluetooth.ts';
 import { startPracticeRoom } from './room/index.ts';
 import { earlierEvenings } from './site/earlier-evenings.ts';
+import { roomEvening } from './site/room-evening.ts';
 import { signInAddress } from './site/sign-in-page.ts';
 import { startPracticeSite } from './site.ts';
 import { startTiktokEvening } from './tiktok-evening.ts';
@@ -31,6 +33,7 @@ const site = await startPracticeSite({
 });
 if (site.data.isNew) {
   earlierEvenings(site.data);
+  roomEvening(site.data);
   const names = { tiktokId: 'practice', minecraftUsername: 'Practice' };
   site.data.saveAccount('profile', { ...names, ...youtube.profile, ...kick.profile, ...twitch.profile });
   site.data.saveAccount('switchbot', room.switchbot.keys);
@@ -47,7 +50,7 @@ if (downloads) {
 
 const hosts = { ...tiktok.hosts, ...youtube.hosts, ...kick.hosts, ...twitch.hosts, ...room.hosts, ...downloads?.hosts };
 // What the practice site offers are scripts.
-const ownPrograms = { PROGRAM_LAUNCHER: process.execPath };
+const ownPrograms = { PROGRAM_LAUNCHER: process.execPath, MODS_SRC: MODS, STEAM_DIR: practiceSteam(userDataDir) };
 process.env.PRACTICE_ROOM = room.url;
 // The wrapper is a shell script.
 if (process.platform !== 'win32') process.env.QVR_BROWSER = browserWithWristbands(userDataDir, room.url);

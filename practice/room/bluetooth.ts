@@ -8,6 +8,7 @@ import { writeFileSync } from 'node:fs';
 import { Socket } from 'node:net';
 import { join } from 'node:path';
 import { findBrowser } from '../../src/common/browser.ts';
+import { tellRoom } from './tell.ts';
 
 export const WRISTBANDS = [
   { address: '0A:11:22:33:44:55', name: 'Pavlok-3-7A1F' },
@@ -103,11 +104,7 @@ function run() {
 /** What a wristband feels, told to whoever watches the room. */
 async function tell(wristband: string, bytes: number[]) {
   const what = bytes[0] === 0x89 ? `電気 ${bytes[1]}` : `${bytes[1] === 2 ? '振動' : '音'} ${bytes[2]}`;
-  await fetch(`${process.env.PRACTICE_ROOM}/happened`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ by: wristband, what }),
-  }).catch(() => {});
+  await tellRoom(wristband, what);
 }
 
 /** The imitated devices have none in the list that a real one's name stands in. */

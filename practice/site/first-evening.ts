@@ -1,3 +1,4 @@
+import { deviceOfSteps } from '../../src/rules/steps.ts';
 import type { SiteRow, StreamerData } from './streamer-data.ts';
 
 const [HELP, PRANK, EVENT] = [1, 2, 3];
@@ -222,7 +223,7 @@ export function rulesOf(data: StreamerData, set: number) {
       name,
       platform: 'tiktok',
       trigger_json: trigger,
-      device: 'minecraft',
+      device: deviceOfSteps(steps),
       params_json: { steps, flagId: flag, listHidden },
       repeat_count: 1,
       sort_order: count,
@@ -240,6 +241,6 @@ export function command(text: string, repeated: { repeat?: number; stepIntervalM
   return { type: 'command', command: text, ...repeated };
 }
 
-function wait(seconds: number): SiteRow {
+export function wait(seconds: number): SiteRow {
   return { type: 'wait', sec: seconds };
 }

@@ -23,6 +23,19 @@ export const GAMES: SendGame[] = [
     renamed: { quake: 'tremor' },
   },
   {
+    id: 'selvedge',
+    name: 'Selvedge',
+    mod: true,
+    art: '/covers/Selvedge',
+    tagline: 'ギフトで布がほつれる',
+    pickLabel: '起こすこと',
+    amountMax: 20,
+    picks: [
+      { id: 'thread', label: '糸が切れる', icon: '/covers/thread' },
+      { id: 'cat', label: '猫が布で遊ぶ', icon: '/covers/cat' },
+    ],
+  },
+  {
     id: 'quillhop',
     name: 'Quillhop',
     kind: 'web',
@@ -69,9 +82,9 @@ export function mountGames(app: Express): void {
 }
 
 /** Where the game listens, and what it is told. */
-export function gameMessage({ pick, amount, time }: Step): Step {
+export function gameMessage({ game, pick, amount, time }: Step): Step {
   return {
-    url: 'http://localhost:54320/action/',
+    url: game === 'selvedge' ? 'http://localhost:54321/action/' : 'http://localhost:54320/action/',
     body: { action: pick, amount, ...(time !== undefined && { time }), from: '{viewer}' },
   };
 }

@@ -96,3 +96,25 @@ export type ModStatus = Readonly<{
         modError: Readonly<{ text: string; line: number }> | null;
       }>
   );
+
+/** The line between the streamer's account and a player on Roblox, as the member site has it. */
+export type RobloxState = Readonly<{
+  /** Whether the account may use it at all. */
+  allowed: boolean;
+  /** What rules can set off in the games. */
+  picks: readonly RobloxPick[];
+  paired?: boolean;
+  /** Both together tell one link from the next. */
+  robloxUserId?: number | string;
+  linkedAt?: number | string;
+  /** The player is in a game. */
+  live?: boolean;
+  /** To be entered in a game, until this time in ms. */
+  code?: Readonly<{ code: string; expiresAt: number }> | undefined;
+  /** False while the site can't reach the games. */
+  enabled?: boolean;
+  /** By game, the address that opens it. */
+  launch?: Readonly<Record<string, string>>;
+}>;
+
+export type RobloxPick = Readonly<{ id: string; label: string; group?: string }>;

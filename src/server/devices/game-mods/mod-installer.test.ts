@@ -36,7 +36,7 @@ function newInstaller() {
     STEAM_DIR: practiceSteam(folder),
     PROGRAM_LAUNCHER: process.execPath,
   };
-  const log = { log: vi.fn(), warn: vi.fn() };
+  const log = { log: vi.fn(), warn: vi.fn(), addSecret: vi.fn() };
   return createModInstaller({ config: readConfig(env), log } as unknown as Services);
 }
 

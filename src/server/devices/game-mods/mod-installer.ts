@@ -16,7 +16,7 @@ import { exchangeFiles, removeFiles, undoExchange } from './exchange.ts';
 import { type Manifest, shippedMods } from './manifest.ts';
 import { lastErrorAbout } from './mod-log.ts';
 import { reportOf } from './report.ts';
-import { findSteamGame } from './steam.ts';
+import { createSteamGames } from './steam.ts';
 
 /**
  * Mods that ship with the program, for games that the streamer has from elsewhere. All that is put into a game can be taken
@@ -57,6 +57,7 @@ export interface InstalledMod {
   ownsConfig?: boolean;
 }
 
+const PLACE_LIMIT_MS = 5 * 60_000;
 const START_MS = 60_000;
 const ANSWER_MS = 1_000;
 const ALIVE_MS = 10_000;
@@ -68,23 +69,28 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
   const { config } = services;
   const file = join(config.USER_DATA, 'game-mods.json');
   const inOrder = createInOrder();
-  const end = new AbortController();
+  const steamGames = createSteamGames(config);
   const launchedAt = new Map<string, number>();
   /** Read at their first use; gifts then wait for no disk. */
   let mods: ReadonlyMap<string, Manifest> | null = null;
   let records: { chosen: Record<string, string>; installed: Record<string, InstalledMod> } | null = null;
 
   function shipped(): ReadonlyMap<string, Manifest> {
-    mods ??= shippedMods(config.MODS_SRC);
+    if (!mods) {
+      mods = shippedMods(config.MODS_SRC);
+      for (const { auth } of mods.values()) services.log.addSecret(auth);
+    }
     return mods;
   }
 
   function read(): NonNullable<typeof records> {
-    const { chosen, installed } = readJson(file);
-    records ??= {
-      chosen: asRecord(chosen) as Record<string, string>,
-      installed: asRecord(installed) as Record<string, InstalledMod>,
-    };
+    if (!records) {
+      const { chosen, installed } = readJson(file);
+      records = {
+        chosen: asRecord(chosen) as Record<string, string>,
+        installed: asRecord(installed) as Record<string, InstalledMod>,
+      };
+    }
     return records;
   }
 
@@ -102,7 +108,7 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
   async function findGame({ id, exe, steam }: Manifest): Promise<Pick<InstalledMod, 'dir' | 'how'> | null> {
     const chosen = read().chosen[id];
     if (chosen && existsSync(join(chosen, exe))) return { dir: chosen, how: 'chosen' };
-    const dir = await findSteamGame(config, steam, exe);
+    const dir = await steamGames.find(steam, exe);
     return dir ? { dir, how: 'steam' } : null;
   }
 
@@ -134,7 +140,7 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
     }
     let placed: Partial<InstalledMod> = {};
     await exchangeFiles(dir, FRAMEWORK, {
-      fill: (folder) => unzip(join(config.MODS_SRC, `${FRAMEWORK}.zip`), folder, end.signal),
+      fill: (folder) => unzip(join(config.MODS_SRC, `${FRAMEWORK}.zip`), folder, AbortSignal.timeout(PLACE_LIMIT_MS)),
       note(frameworkFiles) {
         placed = { framework: 'app', frameworkFiles };
         note(mod.id, { ...now, ...placed });
@@ -224,7 +230,7 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
         Object.assign(now, await placeFramework(mod, now));
         let files: readonly string[] = [];
         await exchangeFiles(dir, mod.id, {
-          fill: (folder) => copyFolder(mod.files, join(folder, mod.target), end.signal),
+          fill: (folder) => copyFolder(mod.files, join(folder, mod.target), AbortSignal.timeout(PLACE_LIMIT_MS)),
           note(placed) {
             files = placed;
             const version = before?.version ?? mod.version;

@@ -9,16 +9,25 @@ import type { Services } from '../../services.ts';
 const run = promisify(execFile);
 const REGISTRY_LIMIT_MS = 5_000;
 
-/** The folder of a game that was installed with Steam, in whichever of its libraries. Null when there is none. */
-export async function findSteamGame(config: Services['config'], dir: string, exe: string): Promise<string | null> {
-  if (!dir) return null;
-  const steam = config.STEAM_DIR || (await steamFolder());
-  if (!steam) return null;
-  const list = await readFile(join(steam, 'steamapps', 'libraryfolders.vdf'), 'utf8').catch(() => '');
-  const paths = [...list.matchAll(/"path"\s+"((?:[^"\\]|\\.)*)"/g)];
-  const libraries = paths.map(([, path = '']) => path.replace(/\\(.)/g, '$1'));
-  const places = [steam, ...libraries].map((library) => join(library, 'steamapps', 'common', dir));
-  return places.find((place) => existsSync(join(place, exe))) ?? null;
+interface SteamGames {
+  /** The folder of a game, in whichever of the libraries. Null when it isn't installed. */
+  find(dir: string, exe: string): Promise<string | null>;
+}
+
+export function createSteamGames({ STEAM_DIR }: Services['config']): SteamGames {
+  let steam: string | null = STEAM_DIR || null;
+  return {
+    async find(dir, exe) {
+      if (!dir) return null;
+      steam ??= await steamFolder();
+      if (!steam) return null;
+      const list = await readFile(join(steam, 'steamapps', 'libraryfolders.vdf'), 'utf8').catch(() => '');
+      const paths = [...list.matchAll(/"path"\s+"((?:[^"\\]|\\.)*)"/g)];
+      const libraries = paths.map(([, path = '']) => path.replace(/\\(.)/g, '$1'));
+      const places = [steam, ...libraries].map((library) => join(library, 'steamapps', 'common', dir));
+      return places.find((place) => existsSync(join(place, exe))) ?? null;
+    },
+  };
 }
 
 async function steamFolder(): Promise<string | null> {
