@@ -46,7 +46,7 @@ export function firstEvening(data: StreamerData): void {
     {
       ...effect,
       id: 1,
-      name: '紙ふぶきでお礼',
+      name: 'ハートに紙ふぶき',
       sort: 1,
       trigger: giftOf('Hand Hearts'),
       items: [

@@ -9,6 +9,7 @@ import { playMelody } from '../../practice/site/sounds.ts';
 import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { give } from '../../practice/tiktok-messages.ts';
 import type { EffectPayload } from '../../src/rules/matching/effects.ts';
+import { asRecord } from '../../src/rules/values.ts';
 import { inPage, usePractice } from '../browser.ts';
 import { hands, startStudio } from './studio.ts';
 
@@ -126,18 +127,14 @@ test('five files dropped at once play over my screen as often as the gift is sen
   expect(played[0]).toMatchObject({ vars: { name: 'ミカ', gift: 'Rose' } });
 });
 
-const PUT = 'PUT /api/web/effects/';
 const VIDEO = { kind: 'video', urls: ['/fx-lib/fireworks.webm'] };
 
-/** Effects that the streamer has already, each named after its id. */
-function have(...effects: { items?: object[] }[]) {
+let lastId = 100;
+/** Effects that the streamer has already. Gives the path to which the first is saved. */
+function have(...effects: { items?: object[] }[]): string {
   const { data } = studio.practice.site;
-  data.effects = effects.map(({ items = [] }, place) => ({
-    id: place + 1,
-    name: `${place + 1}`,
-    enabled: true,
-    items,
-  }));
+  data.effects = effects.map(({ items = [] }) => ({ id: ++lastId, name: '前から', enabled: true, items }));
+  return `PUT /api/web/effects/${data.effects[0]?.id}`;
 }
 const names = () => studio.practice.site.data.effects.map(({ name }) => name);
 
@@ -149,15 +146,15 @@ test('a new effect is made once, by its first change, and keeps what was typed m
   const name = drawer.getByLabel('演出の名前');
   await inDrawer('閉じる');
   await page.getByText('作っている途中').click();
-  expect(names()).toEqual(['1']);
+  expect(names()).toEqual(['前から']);
 
   site.answer('POST /api/web/effects', { onItsWayMs: 1000 });
   await name.fill('あい');
-  await vi.waitFor(() => expect(names()).toEqual(['1', 'あい']));
+  await vi.waitFor(() => expect(names()).toEqual(['前から', 'あい']));
   await name.pressSequentially('う');
   await page.waitForTimeout(800);
   await name.pressSequentially('え');
-  await vi.waitFor(() => expect(names()).toEqual(['1', 'あいうえ']), 3000);
+  await vi.waitFor(() => expect(names()).toEqual(['前から', 'あいうえ']), 3000);
   expect(await name.inputValue()).toBe('あいうえ');
 
   // Stored, and the answer gets lost.
@@ -168,34 +165,35 @@ test('a new effect is made once, by its first change, and keeps what was typed m
   await page.getByText('保存できませんでした（もう一度').waitFor();
   site.answer('POST /api/web/effects', null);
   await name.fill('かき');
-  await vi.waitFor(() => expect(names()).toEqual(['1', 'あいうえ', 'かき']));
+  await vi.waitFor(() => expect(names()).toEqual(['前から', 'あいうえ', 'かき']));
 });
 
 test('the last letter is stored when the window is closed in the middle of a save', async () => {
   const { site } = studio.practice;
-  have({});
+  const path = have({});
   const { page, drawer } = await openEffects();
   await page.getByTitle('クリックで編集').click();
   const name = drawer.getByLabel('演出の名前');
-  site.answer(`${PUT}1`, { lateMs: 700 });
+  site.answer(path, { lateMs: 700 });
   await name.fill('さ');
-  await vi.waitFor(() => expect(site.requests.at(-1)?.body).toMatchObject({ name: 'さ' }));
+  await vi.waitFor(() =>
+    expect(site.requests.some(({ method, body }) => method === 'PUT' && asRecord(body).name === 'さ')).toBe(true),
+  );
   await name.pressSequentially('しす');
   await page.close({ runBeforeUnload: true });
   await vi.waitFor(() => expect(names()).toEqual(['さしす']), 5000);
-  site.answer(`${PUT}1`, null);
 });
 
 test('while nothing can be saved no change is lost, neither to undo nor to another effect', async () => {
   const { site } = studio.practice;
-  have({ items: [{ kind: 'wait', seconds: 1 }] }, {});
+  const path = have({ items: [{ kind: 'wait', seconds: 1 }] }, {});
   const { page, press, drawer, inDrawer } = await openEffects();
   const rows = page.getByTitle('クリックで編集');
   await rows.first().click();
   await inDrawer('待機');
   await vi.waitFor(() => expect(site.data.effects[0]?.items).toHaveLength(2));
 
-  site.answer(`${PUT}1`, { status: 502, json: { error: 'failed' } });
+  site.answer(path, { status: 502, json: { error: 'failed' } });
   await inDrawer('待機');
   await page.getByText('保存できませんでした（もう一度').waitFor();
   const items = () => drawer.getByTitle('押すと設定が開きます').count();
@@ -211,7 +209,7 @@ test('while nothing can be saved no change is lost, neither to undo nor to anoth
   await rows.nth(1).click();
   await press('捨てて切り替える');
   await drawer.waitFor();
-  site.answer(`${PUT}1`, null);
+  site.answer(path, null);
   await inDrawer('閉じる');
   expect(site.data.effects[0]?.items).toHaveLength(2);
 });

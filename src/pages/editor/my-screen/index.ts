@@ -13,6 +13,8 @@ import { PlaceButton } from './place-button.tsx';
 import { readPlaced } from './placing.ts';
 import { editedSteps } from './steps.ts';
 
+export { readLayout } from './layouts.ts';
+
 /** What can stand on my screen besides the program's own overlays. */
 export const myScreenKinds = NEW_OVERLAYS.filter(
   ({ id, preview }) => !preview || boot.STUDIO_OVERLAYS_PREVIEW?.includes(id),

@@ -1,5 +1,7 @@
 import type { ComponentChildren } from 'preact';
-import { Button, DragList, Icon, IconButton, Picture, Switch, TriggerIcon } from '../../ui/index.ts';
+import { textOf } from '../../../../rules/text.ts';
+import { TriggerPicture } from '../../gifts/index.ts';
+import { Button, DragList, Icon, IconButton, Picture, Switch } from '../../ui/index.ts';
 import { copyEffect, deleteEffect, orderEffects, switchEffect, testEffect, tryOpened } from '../records/actions.ts';
 import type { EffectBody, StoredEffect } from '../records/effect.ts';
 import { edited, isWindowOpen, leaveEffect, opened, switchTo } from '../records/opened.ts';
@@ -122,11 +124,16 @@ function Row({ effect, id, isOpen, order, onOpen, children }: RowProps) {
 
 function EffectPicture({ effect: { trigger, items } }: { effect: EffectBody }) {
   const key = triggerKeyOf(trigger);
-  const gift = key === 'gift' ? (trigger.data.giftImg as string | undefined) : undefined;
-  const picture = gift || items.find(({ kind, url }) => kind === 'image' && url)?.url;
+  const { giftImg, giftName, giftId } = trigger.data;
+  const picture =
+    key === 'gift' && giftImg ? textOf(giftImg) : items.find(({ kind, url }) => kind === 'image' && url)?.url;
   return (
     <Picture address={picture}>
-      {key === 'subscribe' ? <TriggerIcon kind="subscribe" /> : <Icon name={key ? TRIGGER_ICONS[key] : 'film'} />}
+      {key && key !== 'coin' ? (
+        <TriggerPicture type={key} giftName={giftName} giftId={giftId} />
+      ) : (
+        <Icon name={key ? TRIGGER_ICONS[key] : 'film'} />
+      )}
     </Picture>
   );
 }

@@ -7,9 +7,9 @@ import {
   type EditedEffect,
   type EffectBody,
   editedOf,
-  isSameEffect,
   type StoredEffect,
   storedForm,
+  withNews,
 } from './effect.ts';
 import { effects, findEffect, putEffect, readEffects } from './effect-list.ts';
 import { failText, say } from './requests.ts';
@@ -34,8 +34,8 @@ export function openEffect(first: EffectBody & { id?: number }): OpenedEffect {
   const id = signal<number | null>(first.id ?? null);
   let isDropped = false;
 
-  const update = async (own: number, body: EffectBody): Promise<Answer<StoredEffect>> => {
-    const answer = await ask('PUT', `/api/web/effects/${own}`, { body });
+  const update = async (own: number, body: EffectBody, keepalive = false): Promise<Answer<StoredEffect>> => {
+    const answer = await ask('PUT', `/api/web/effects/${own}`, { body, keepalive });
     return answer.ok ? { ...answer, data: { ...body, id: own } } : answer;
   };
   const make = makeOnce<EffectBody, StoredEffect>({
@@ -56,19 +56,20 @@ export function openEffect(first: EffectBody & { id?: number }): OpenedEffect {
   });
 
   let creation: Promise<Answer<StoredEffect>> | null = null;
-  async function send(body: EffectBody, keepalive: boolean): Promise<Answer<unknown>> {
+  async function send(body: EffectBody, keepalive: boolean): Promise<Answer<StoredEffect>> {
+    // What is sent next changes what this one makes.
     if (creation) await creation;
     const own = id.peek();
     if (own !== null) {
-      const answer = await ask('PUT', `/api/web/effects/${own}`, { body, keepalive });
-      if (answer.ok) putEffect({ ...body, id: own });
+      const answer = await update(own, body, keepalive);
+      if (answer.ok) putEffect(answer.data);
       return answer;
     }
     creation = make(body);
     const answer = await creation;
     creation = null;
     if (answer.ok) {
-      // First, or it would seem to have been deleted elsewhere.
+      // In this order, or it would seem to have been deleted elsewhere.
       putEffect(answer.data);
       id.value = answer.data.id;
       void readEffects();
@@ -82,7 +83,7 @@ export function openEffect(first: EffectBody & { id?: number }): OpenedEffect {
     async read() {
       const stored = findEffect(id.peek()) ?? first;
       const shown = record.value.peek();
-      return success(shown && isSameEffect(stored, bodyOf(shown)) ? shown : editedOf(stored, shown));
+      return success(shown ? withNews(shown, stored) : editedOf(stored));
     },
     async save(effect, { keepalive }) {
       if (isDropped) return success(effect);

@@ -84,21 +84,18 @@ export function bodyOf({ name, enabled, trigger, items, options }: EffectBody): 
   return { name, enabled, trigger, items: items.map(withoutKey), options };
 }
 
-/** `former`: the same effect as it was shown. Its items stay the same ones, in whose fields the streamer may be. */
-export function editedOf(stored: EffectBody, former?: EditedEffect | null): EditedEffect {
-  const { name, enabled, trigger, items, options } = stored;
-  const keyed = items.map((item, place) => {
-    const same = former?.items[place];
-    return { ...item, key: same?.kind === item.kind ? same.key : ++lastKey };
-  });
-  return { name, enabled, trigger, items: keyed, options };
+export function editedOf({ name, enabled, trigger, items, options }: EffectBody): EditedEffect {
+  return { name, enabled, trigger, items: items.map((item) => ({ ...item, key: ++lastKey })), options };
 }
 
-/** Whether the member site stores both alike. */
-export function isSameEffect(one: EffectBody, other: EffectBody): boolean {
-  return storedForm(one) === storedForm(other);
+/** What is stored, on top of what is shown. What says the same is left alone: the streamer may be in its fields. */
+export function withNews(shown: EditedEffect, stored: EffectBody): EditedEffect {
+  const isNews = (name: keyof EffectBody) => storedForm({ ...stored, [name]: shown[name] }) !== storedForm(stored);
+  const news = Object.entries(editedOf(stored)).filter(([name]) => isNews(name as keyof EffectBody));
+  return { ...shown, ...Object.fromEntries(news) };
 }
 
+/** What the member site makes of it. */
 export function storedForm(effect: EffectBody): string {
   return JSON.stringify(normalizeEffect(effect));
 }

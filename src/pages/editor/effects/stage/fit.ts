@@ -30,7 +30,10 @@ export function hasFrame({ kind }: Pick<EffectItem, 'kind'>): boolean {
   return kind === 'video' || kind === 'image';
 }
 
-const isFull = ({ rect = FULL }: EffectItem) => JSON.stringify({ ...FULL, ...rect }) === JSON.stringify(FULL);
+function isSameFrame({ x, y, w, h }: Frame, rect = FULL): boolean {
+  return rect.x === x && rect.y === y && rect.w === w && rect.h === h;
+}
+
 const FITTED = '枠を素材の形に合わせました';
 
 /** After a medium has come into an item. */
@@ -56,7 +59,7 @@ async function fitOne(key: number, isAsked: boolean): Promise<'fitted' | 'same' 
   const effect = opened.peek();
   const find = () => edited.peek()?.items.find((item) => item.key === key);
   const isFree = (item?: EffectItem): item is EffectItem =>
-    item !== undefined && hasFrame(item) && (isAsked || isFull(item));
+    item !== undefined && hasFrame(item) && (isAsked || isSameFrame(FULL, item.rect));
   const item = find();
   if (!isFree(item)) return 'left';
   const address = mediumOf(item);
@@ -66,7 +69,7 @@ async function fitOne(key: number, isAsked: boolean): Promise<'fitted' | 'same' 
   if (!aspect || opened.peek() !== effect || !isFree(now) || mediumOf(now) !== address) return 'left';
   if (!size) return 'unknown';
   const rect = fittedFrame(aspect, size);
-  if (JSON.stringify(rect) === JSON.stringify(now.rect)) return 'same';
+  if (isSameFrame(rect, now.rect)) return 'same';
   changeItem(key, { rect });
   return 'fitted';
 }

@@ -1,14 +1,10 @@
 import type { MyScreenAspect } from '../../../../rules/records.ts';
-import type { Layout } from '../../../overlays/my-screen/index.ts';
-import { ask } from '../../saving/request.ts';
+import { readLayout } from '../../my-screen/index.ts';
 import { createStore } from '../../saving/store.ts';
 import { say } from '../records/requests.ts';
 
 /** The streamer's my screen that is on stream. One that can't be read leaves what was read before. */
-const store = createStore<Layout>(async () => {
-  const answer = await ask<Layout>('GET', '/api/web/my-screen');
-  return answer.ok && !Array.isArray(answer.data.items) ? { ...answer, ok: false, data: {}, message: '' } : answer;
-});
+const store = createStore(() => readLayout());
 export const { value: myLayout, state: myLayoutState } = store;
 
 let reading: Promise<boolean> | null = null;

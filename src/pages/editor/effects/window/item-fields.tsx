@@ -12,6 +12,8 @@ interface ItemFieldsProps {
   item: EffectItem;
   /** Opens the list of ready-made media for it. */
   onLibrary(): unknown;
+  /** That list, while it is open. */
+  library: ComponentChildren;
 }
 
 const FIELDS: Readonly<Record<(typeof ITEM_KINDS)[number], ComponentType<ItemFieldsProps>>> = {
@@ -43,21 +45,24 @@ interface MediumButtonsProps extends ItemFieldsProps {
   children: ComponentChildren;
 }
 
-function MediumButtons({ item, kind, onLibrary, children }: MediumButtonsProps) {
+function MediumButtons({ item, kind, onLibrary, library, children }: MediumButtonsProps) {
   const pick = async () => {
     if (kind === 'video' && !hasRoomForVideo(item)) return;
     const file = await chooseFile(ACCEPTED[kind]);
     if (file) void uploadInto({ key: item.key, kind }, file);
   };
   return (
-    <div class="effect-line">
-      <Button dense onPress={pick}>
-        {children}
-      </Button>
-      <Button dense icon="folder" onPress={onLibrary}>
-        用意された素材から
-      </Button>
-    </div>
+    <>
+      <div class="effect-line">
+        <Button dense onPress={pick}>
+          {children}
+        </Button>
+        <Button dense icon="folder" onPress={onLibrary}>
+          用意された素材から
+        </Button>
+      </div>
+      {library}
+    </>
   );
 }
 

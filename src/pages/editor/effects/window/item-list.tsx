@@ -1,23 +1,15 @@
-import type { ComponentChildren, RefObject } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
-import { Button, chooseFiles, DragList, Icon, IconButton, type IconName, Menu, Picture } from '../../ui/index.ts';
+import { Button, chooseFiles, DragList, Icon, Menu } from '../../ui/index.ts';
 import { type EffectItem, newItem } from '../records/effect.ts';
-import { addItem, hasRoom, removeItem, takeMedium } from '../records/items.ts';
+import { addItem, hasRoom, takeMedium } from '../records/items.ts';
 import { loadLibrary } from '../records/library.ts';
 import { changeItems, selectedItem } from '../records/opened.ts';
 import { dropFiles } from '../records/uploads.ts';
-import { itemName } from '../records/words.ts';
 import { ItemFields } from './item-fields.tsx';
+import { ItemRow } from './item-row.tsx';
 import { LibraryList } from './library-list.tsx';
 import { useFileDrop } from './use-file-drop.ts';
 
-const ICONS: Readonly<Record<string, IconName>> = {
-  video: 'film',
-  image: 'photo',
-  sound: 'speaker',
-  wait: 'timer',
-  captcha: 'lock',
-};
 const ACCEPTED =
   'video/mp4,video/webm,.mp4,.webm,image/png,image/jpeg,image/gif,image/webp,image/svg+xml,.svg,audio/*,.mp3,.wav,.ogg,.m4a';
 
@@ -36,6 +28,7 @@ export function ItemList({ items }: ItemListProps) {
   };
   const pickFiles = async () => {
     const files = await chooseFiles(ACCEPTED);
+    if (files.length === 0) return;
     setZone(false);
     dropFiles(files, null);
   };
@@ -47,9 +40,9 @@ export function ItemList({ items }: ItemListProps) {
   });
   const isZoneShown = hasZone || items.length === 0;
   // The window opens at its top. An item that is added later comes into view.
-  const isOpen = useRef(false);
+  const isDrawn = useRef(false);
   useEffect(() => {
-    isOpen.current = true;
+    isDrawn.current = true;
   }, []);
 
   return (
@@ -67,17 +60,22 @@ export function ItemList({ items }: ItemListProps) {
           }}
         >
           {(item, order, place) => (
-            <ItemRow item={item} place={place} order={order} comesIntoView={isOpen}>
-              <ItemFields item={item} onLibrary={() => toggleLibrary(item.key)} />
-              {library === item.key && (
-                <LibraryList
-                  kind={item.kind}
-                  onPick={(medium) => {
-                    setLibrary(null);
-                    takeMedium(medium, item.key);
-                  }}
-                />
-              )}
+            <ItemRow item={item} place={place} order={order} comesIntoView={isDrawn}>
+              <ItemFields
+                item={item}
+                onLibrary={() => toggleLibrary(item.key)}
+                library={
+                  library === item.key && (
+                    <LibraryList
+                      kind={item.kind}
+                      onPick={(medium) => {
+                        setLibrary(null);
+                        takeMedium(medium, item.key);
+                      }}
+                    />
+                  )
+                }
+              />
             </ItemRow>
           )}
         </DragList>
@@ -125,53 +123,3 @@ export function ItemList({ items }: ItemListProps) {
 }
 
 const Note = () => <small class="menu-note">動画・画像・音</small>;
-
-interface ItemRowProps {
-  item: EffectItem;
-  place: number;
-  order: ComponentChildren;
-  comesIntoView: RefObject<boolean>;
-  /** Its fields, which are there while it is selected. */
-  children: ComponentChildren;
-}
-
-function ItemRow({ item, place, order, comesIntoView, children }: ItemRowProps) {
-  const { key, kind, url } = item;
-  const isOpen = selectedItem.value === key;
-  const { label, name } = itemName(item, place);
-  const row = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (comesIntoView.current) row.current?.scrollIntoView({ block: 'nearest' });
-  }, [comesIntoView]);
-  return (
-    <div ref={row} class={`effect-item ${isOpen ? 'effect-item-open' : ''}`} data-item={key}>
-      <div class="effect-item-head">
-        {order}
-        <button
-          type="button"
-          class="effect-item-name"
-          title="押すと設定が開きます"
-          aria-expanded={isOpen}
-          onClick={() => {
-            selectedItem.value = isOpen ? null : key;
-          }}
-        >
-          <span class="effect-item-picture">
-            <Picture address={kind === 'image' ? url : null}>
-              <Icon name={ICONS[kind] ?? 'box'} />
-            </Picture>
-          </span>
-          <span>{label}</span>
-          {name && (
-            <span class="effect-item-file" data-no-i18n>
-              {name}
-            </span>
-          )}
-          <Icon name={isOpen ? 'shut' : 'open'} />
-        </button>
-        <IconButton icon="trash" label="この出すものを消す" danger onPress={() => removeItem(key)} />
-      </div>
-      {isOpen && <div class="effect-item-fields">{children}</div>}
-    </div>
-  );
-}
