@@ -65,7 +65,7 @@ test('what the hand moves, the stream shows in the same place, and each thing ca
     { kind: 'newest', x: 1, y: 1, w: 9, h: 9, z: 9 },
   ]);
   const stream = await studio.open(`${site().url}/o/practice-overlays?view=my`, { width: 540, height: 960 });
-  const source = await studio.open('/overlay?view=my', { width: 540, height: 960 });
+  const source = await studio.open('/o/app?view=my', { width: 540, height: 960 });
   const { page, drag, press } = await openMyScreen();
   for (const one of [page, stream])
     await one.evaluate('document.querySelector("iframe[title=ギフトランキング]").isTheSame = true');

@@ -34,18 +34,16 @@ export function layoutRecord(slot: number): SavedRecord<LayoutRecord> {
   return record;
 }
 
+export async function flushLayouts(): Promise<void> {
+  flushEditor();
+  await Promise.all(Array.from(records.values(), (record) => record.flush()));
+}
+
 export function followLayouts(): void {
-  const all = () => [...records.values()];
-  registerSave(
-    () => {
-      flushEditor();
-      return Promise.all(all().map((record) => record.flush()));
-    },
-    () => {
-      flushEditor();
-      for (const record of all()) record.leave();
-    },
-  );
+  registerSave(flushLayouts, () => {
+    flushEditor();
+    for (const record of records.values()) record.leave();
+  });
 }
 
 function createLayoutRecord(slot: number): SavedRecord<LayoutRecord> {

@@ -2,10 +2,9 @@ import { computed } from '@preact/signals';
 import type { WebMyScreen } from '../../../rules/editor-records.ts';
 import { normalizeMyScreenItem } from '../../../rules/overlay/my-screen.ts';
 import { applyExtraKinds, defaultBox } from '../../overlays/my-screen/index.ts';
-import { flushSaves } from '../saving/save-gate.ts';
 import { createStore } from '../saving/store.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
-import { layoutRecord, readLayout, writeLayout } from './layouts.ts';
+import { flushLayouts, layoutRecord, readLayout, writeLayout } from './layouts.ts';
 
 /** Overlays that are put on the streamed arrangement from their cards, whichever one is edited. */
 
@@ -29,7 +28,7 @@ export function msTogglePlace(kind: string): Promise<void> {
 }
 
 async function toggle(kind: string): Promise<void> {
-  await flushSaves();
+  await flushLayouts();
   const layout = await readLayout();
   if (!layout.ok) return pcToast(FAILED);
   const { slot, aspect, items } = layout.data;

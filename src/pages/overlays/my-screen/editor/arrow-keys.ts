@@ -9,7 +9,7 @@ const BIG_STEP = 5;
 
 /** Whoever has the focus here needs the arrows itself. */
 const OWN_ARROWS = [
-  'input, select, textarea, audio, video, iframe, [contenteditable]:not([contenteditable=false])',
+  'input, select, textarea, audio, video, iframe, [popover], [contenteditable]:not([contenteditable=false])',
   ...['listbox', 'menu', 'radiogroup', 'slider', 'spinbutton', 'tablist', 'tree', 'grid'].map(
     (role) => `[role=${role}]`,
   ),
