@@ -72,6 +72,10 @@ export const hands = (page: Page) => {
     /** The title of what is shown: a set's name, or the list's. */
     title: () => page.getByRole('heading', { level: 1 }).textContent({ timeout: 10_000 }),
     setNames: () => page.getByRole('article').getByRole('heading').allTextContents(),
+    /** Of the open set, in their order. */
+    ruleNames: () => page.locator('.rule').getByRole('heading').allTextContents(),
+    /** In the menu that is open. */
+    choose: (name: string) => page.locator('.menu-row').filter({ hasText: name }).click(),
     /** Failures, notices and the toast. */
     news: async () => (await page.getByRole('alert').or(page.getByRole('status')).allTextContents()).join(''),
   };

@@ -2,7 +2,7 @@ import type { WebFlag } from '../../../rules/editor-records.ts';
 import { createNewestWrite } from '../saving/newest-write.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
-import { flagList } from './flag-list.ts';
+import { flagList, loadFlags } from './flag-list.ts';
 
 /** What the window of flags does. All but the order is shown once the server has taken it. */
 
@@ -13,7 +13,11 @@ export async function addFlag({ name, color }: FlagFields): Promise<boolean> {
   const answer = await ask<{ flag?: WebFlag }>('POST', '/api/web/flags', { body: { name: name.trim(), color } });
   const flag = answer.ok && answer.data.flag;
   if (flag) flagList.set([...shown(), flag]);
-  else pcToast(failureText(answer, 'フラグを追加できませんでした'));
+  else {
+    pcToast(failureText(answer, 'フラグを追加できませんでした'));
+    // It may be there although the answer got lost.
+    await loadFlags();
+  }
   return Boolean(flag);
 }
 

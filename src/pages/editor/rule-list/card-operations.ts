@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import type { PickerGift, WebAction, WebActionSave, WebSound } from '../../../rules/editor-records.ts';
 import { createNewestWrite } from '../saving/newest-write.ts';
-import { ask, failureText } from '../saving/request.ts';
+import { ask, type Failure, failureText } from '../saving/request.ts';
 import { withGift } from '../triggers/index.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
 import { persistOrder } from './arrange.ts';
@@ -24,7 +24,7 @@ export async function toggleAction({ id, gift_name, image, sound }: WebAction, o
   const answer = await saveSwitch(id, { setId, body });
   if (!answer) return;
   wishedSwitches.value = new Map([...wishedSwitches.value].filter(([other]) => other !== id));
-  if (!answer.ok) pcToast(answer.message || 'ON/OFFを切り替えられませんでした');
+  if (!answer.ok) tellFailure(answer, 'ON/OFFを切り替えられませんでした');
 }
 
 export async function deleteAction({ id, name }: WebAction): Promise<void> {
@@ -36,7 +36,7 @@ export async function deleteAction({ id, name }: WebAction): Promise<void> {
   if (!isSure) return;
   const answer = await ask('DELETE', `/api/web/actions/${id}?setId=${setId}`);
   if (answer.ok) changeActions(setId, (rules) => rules.filter((rule) => rule.id !== id));
-  else pcToast(failureText(answer, 'アクションを削除できませんでした'));
+  else tellFailure(answer, 'アクションを削除できませんでした');
 }
 
 /** The copy stands right below. */
@@ -44,7 +44,7 @@ export async function copyAction(rule: WebAction): Promise<void> {
   const setId = setOfCards();
   const answer = await postAction(setId, copyOf(rule));
   if (!answer.ok) {
-    pcToast(answer.message || 'アクションを複製できませんでした');
+    tellFailure(answer, 'アクションを複製できませんでした');
     return;
   }
   const copy = { ...answer.data.action, flagId: rule.flagId };
@@ -94,7 +94,7 @@ const sendFlag = createNewestWrite(async (id, body: { setId: number; flagId: num
 
 export async function chooseFlag({ id }: WebAction, flagId: number | null): Promise<void> {
   const answer = await sendFlag(id, { setId: setOfCards(), flagId });
-  if (answer && !answer.ok) pcToast(failureText(answer, 'フラグを設定できませんでした'));
+  if (answer && !answer.ok) tellFailure(answer, 'フラグを設定できませんでした');
 }
 
 /** Opens the window for a rule's sound. */
@@ -121,11 +121,17 @@ export async function swapRetiredGift({ id, triggerData }: WebAction, gift: Pick
   const body = { id, gift_name: gift.name, triggerType: type, triggerData: data };
   const answer = await postAction(setOfCards(), body);
   if (!answer.ok) {
-    pcToast(answer.message || 'ギフトを変えられませんでした');
+    tellFailure(answer, 'ギフトを変えられませんでした');
     return;
   }
   pcToast(`ギフトを ${gift.name}（${(gift.coins ?? 0).toLocaleString()}コイン）に変えました`);
   await loadActions();
+}
+
+/** Where no clear answer came, it may have been done all the same: then the rules are read anew. */
+function tellFailure(answer: Failure, text: string) {
+  pcToast(failureText(answer, text));
+  if (answer.status === 0 || answer.status >= 500) void loadActions();
 }
 
 function change(setId: number, id: number, fields: Partial<WebAction>) {
