@@ -186,12 +186,14 @@ test('the last letter is stored when the window is closed in the middle of a sav
 
 test('while nothing can be saved no change is lost, neither to undo nor to another effect', async () => {
   const { site } = studio.practice;
-  const path = have({ items: [{ kind: 'wait', seconds: 1 }] }, {});
+  const path = have({ items: [{ kind: 'wait', seconds: 5 }] }, {});
   const { page, press, drawer, inDrawer } = await openEffects();
   const rows = page.getByTitle('クリックで編集');
   await rows.first().click();
+  await drawer.getByRole('spinbutton').first().fill('');
   await inDrawer('待機');
-  await vi.waitFor(() => expect(site.data.effects[0]?.items).toHaveLength(2));
+  // What was emptied is what the field shows then.
+  await vi.waitFor(() => expect(site.data.effects[0]?.items).toEqual(Array(2).fill({ kind: 'wait', seconds: 1 })));
 
   site.answer(path, { status: 502, json: { error: 'failed' } });
   await inDrawer('待機');

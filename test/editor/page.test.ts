@@ -37,11 +37,18 @@ test('the page brings its settings, whatever they hold, and asks for its files b
     STUDIO_SITE_ORIGIN: site.url,
     STUDIO_ME: { email: '</script><b>', tiktokId: '', avatarUrl: '' },
     STUDIO_KICK: true,
-    STUDIO_PAVLOK: false,
+    STUDIO_MOBILE_TAB: false,
     STUDIO_WEB_GAMES: [],
   });
   expect(page).toMatch(/type="module" src="\/editor\/studio-web\.js\?v=\w+"/);
   expect(page).toMatch(/rel="stylesheet" href="\/editor\/studio\.css\?v=\w+"/);
+
+  expect(page).toContain('/editor/studio-effects.js');
+  site.data.features = { ...site.data.features, effects: false };
+  await vi.waitFor(async () => {
+    site.realtime.emit('sync:poke');
+    expect(await (await open()).text()).not.toContain('studio-effects');
+  }, 5000);
 });
 
 test.each<[path: string, usual: unknown, silent: unknown]>([
