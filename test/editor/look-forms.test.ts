@@ -114,7 +114,7 @@ test('a background picture comes only into the look that it was chosen for', asy
   const set = await openForm('ギフト一覧');
   const { site } = studio.practice;
   const picture = { name: '夜空.png', mimeType: 'image/png', buffer: Buffer.from('picture') };
-  const upload = () => set.form.locator('input[type=file]').setInputFiles(picture);
+  const upload = () => set.chooseFile(() => set.form.getByRole('button', { name: 'ファイルを選択' }).click(), picture);
   await set.form.getByText('詳細設定').click();
 
   site.answer('/api/web/overlay-image', { lateMs: 1000 });

@@ -26,11 +26,9 @@ async function openRules(before?: (page: Page) => Promise<unknown>) {
         .click();
       return dialog('オーディオを選択');
     },
-    async chooseFile(button: string, name: string, mimeType: string, content: string | Buffer) {
-      const chooser = page.waitForEvent('filechooser');
-      await editor.press(button);
-      await (await chooser).setFiles({ name, mimeType, buffer: Buffer.from(content) });
-    },
+    /** Presses the button and chooses the file. */
+    bring: (button: string, name: string, mimeType: string, content: string | Buffer) =>
+      editor.chooseFile(() => editor.press(button), { name, mimeType, buffer: Buffer.from(content) }),
   };
 }
 
@@ -75,7 +73,7 @@ test('a sound is heard before it is chosen, one at a time, and then belongs to t
 test('a sound that is still on its way when it is saved ends in its own rule, one that is left alone nowhere', async () => {
   const { site } = program.practice;
   const editor = await openRules();
-  const chooseSound = (name: string) => editor.chooseFile('ファイルを選択', name, 'audio/wav', playMelody(name));
+  const chooseSound = (name: string) => editor.bring('ファイルを選択', name, 'audio/wav', playMelody(name));
   site.answer('/api/web/overlay-audio', { onItsWayMs: 700 });
   await editor.openSound('ハートを回復');
   await chooseSound('left.wav');
@@ -138,7 +136,7 @@ test('the picture that was chosen last stays, and none that was chosen for a rul
   await press('キャンセル');
   await open('宇宙旅行（片道）');
   await chooseStock('花火');
-  await editor.chooseFile('画像を選ぶ', 'own.svg', 'image/svg+xml', OWN);
+  await editor.bring('画像を選ぶ', 'own.svg', 'image/svg+xml', OWN);
   await press('保存');
   await dialog('アクションを編集').waitFor({ state: 'detached' });
   await new Promise((resolve) => setTimeout(resolve, 900));

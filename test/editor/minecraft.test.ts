@@ -104,11 +104,12 @@ test('the open set’s server is started, set, given a plugin, stopped and reset
 
   await fold('プラグイン');
   const jar = { name: 'Castle.jar', mimeType: 'application/java-archive', buffer: makePluginJar('Castle', '2.1') };
-  await page.locator('input[type=file]').setInputFiles(jar);
+  const addPlugin = (file: typeof jar) => editor.chooseFile(() => press('.jar を選ぶ'), file);
+  await addPlugin(jar);
   await page.getByText('Castle はサーバーを止めて起動し直すと動きます。').waitFor();
   await editor.onPanel('Minecraftサーバー', '外す');
   await expect.poll(() => page.getByText('Castle').count()).toBe(0);
-  await page.locator('input[type=file]').setInputFiles({ ...jar, buffer: Buffer.from('no plugin') });
+  await addPlugin({ ...jar, buffer: Buffer.from('no plugin') });
   await page.getByText('マイクラのプラグイン（Paper 用の .jar）ではないため入れられません').waitFor();
 
   await press('停止');

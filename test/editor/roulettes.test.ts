@@ -27,14 +27,13 @@ async function openRules() {
     },
     edit: (name: string) => row(name).getByRole('button', { name: '編集' }).click(),
     remove: (name: string) => row(name).getByRole('button', { name: '削除' }).click(),
-    async chooseFile(place: number, content: string) {
+    async bringPicture(place: number, content: string) {
       await window
         .getByTitle(/^画像を/)
         .nth(place)
         .click();
-      const chooser = page.waitForEvent('filechooser');
-      await page.getByRole('menuitem', { name: 'ファイルから選ぶ' }).click();
-      await (await chooser).setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(content) });
+      const open = () => page.getByRole('menuitem', { name: 'ファイルから選ぶ' }).click();
+      await editor.chooseFile(open, { name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(content) });
     },
   };
 }
@@ -59,8 +58,8 @@ test('a roulette is made of items, and each gets its own picture, however late i
   await window.getByText('45%').first().waitFor();
 
   site.answer('/api/web/overlay-image', { lateMs: 900 });
-  await editor.chooseFile(2, '<svg xmlns="http://www.w3.org/2000/svg"/>');
-  await editor.chooseFile(1, '<svg xmlns="http://www.w3.org/2000/svg"><g/></svg>');
+  await editor.bringPicture(2, '<svg xmlns="http://www.w3.org/2000/svg"/>');
+  await editor.bringPicture(1, '<svg xmlns="http://www.w3.org/2000/svg"><g/></svg>');
   // The first one belongs to the other roulette.
   await window.getByTitle('削除').nth(2).click();
   // Nothing waits for the picture.

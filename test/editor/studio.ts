@@ -56,6 +56,12 @@ export const hands = (page: Page) => {
     card,
     press: (name: string) => press(page, name),
     onCard: (name: string, button: string) => press(card(name), button),
+    /** `open` presses what lets a file be chosen. */
+    async chooseFile(open: () => Promise<unknown>, file: { name: string; mimeType: string; buffer: Buffer }) {
+      const chooser = page.waitForEvent('filechooser');
+      await open();
+      await (await chooser).setFiles(file);
+    },
     openSet: (name: string) => card(name).locator('img, svg').first().click(),
     goBack: () => press(page, 'セット一覧'),
     /** Presses a button of one of the things beside the open set. */

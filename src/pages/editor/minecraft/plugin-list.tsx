@@ -1,6 +1,6 @@
-import { useRef, useState } from 'preact/hooks';
+import { useState } from 'preact/hooks';
 import type { ListedPlugin } from '../../../rules/game-server.ts';
-import { Badge, Button, Icon } from '../ui/index.ts';
+import { Badge, Button, chooseFile, Icon } from '../ui/index.ts';
 import { addPlugin, ownPlugins, removePlugin, said } from './own-plugins.ts';
 
 export function PluginList() {
@@ -35,36 +35,18 @@ export function PluginList() {
 }
 
 function AddPlugin() {
-  const field = useRef<HTMLInputElement>(null);
   const [isAdding, setAdding] = useState(false);
-  const add = async (jar?: File) => {
+  const add = async () => {
+    const jar = await chooseFile('.jar');
     if (!jar) return;
     setAdding(true);
     await addPlugin(jar);
     setAdding(false);
   };
   return (
-    <>
-      <input
-        ref={field}
-        type="file"
-        accept=".jar"
-        hidden
-        onChange={({ currentTarget: { files } }) => add(files?.[0])}
-      />
-      <Button
-        icon="plus"
-        busy={isAdding}
-        onPress={() => {
-          if (!field.current) return;
-          // Or the same file again would be no change.
-          field.current.value = '';
-          field.current.click();
-        }}
-      >
-        {isAdding ? '入れています…' : '.jar を選ぶ'}
-      </Button>
-    </>
+    <Button icon="plus" busy={isAdding} onPress={add}>
+      {isAdding ? '入れています…' : '.jar を選ぶ'}
+    </Button>
   );
 }
 

@@ -1,45 +1,33 @@
-import { useEffect, useRef, useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import type { PickerGift } from '../../../../rules/editor-records.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { chooseGift, findGift, GiftPicture, knownGifts, loadGifts } from '../../gifts/index.ts';
-import { uploadImage } from '../../media/index.ts';
-import { Button, Picture, pcToast } from '../../ui/index.ts';
+import { bringImage } from '../../media/index.ts';
+import { Button, chooseFile, Picture } from '../../ui/index.ts';
 import { type FieldProps, labelOf } from './field-view.ts';
 
 /** A picture that the member site stores. */
 const STORED_PICTURE = /^\/oi\/[0-9a-f]{64}\.(png|jpe?g|gif|webp|svg)$/;
 
 export function PictureSetting({ card, field, value }: FieldProps) {
-  const picker = useRef<HTMLInputElement>(null);
   const [isSending, setSending] = useState(false);
   const address = textOf(value ?? '');
 
-  const upload = async (file: File) => {
+  const bring = async () => {
+    const file = await chooseFile('image/*');
+    if (!file) return;
     setSending(true);
-    const answer = await uploadImage(file);
+    const stored = await bringImage(file);
     setSending(false);
-    if (answer.ok && answer.data.url) card.change(field.k, answer.data.url);
-    else pcToast(answer.message || '画像をアップロードできませんでした');
+    if (stored) card.change(field.k, stored);
   };
 
   return (
     <div class="field">
       <span class="field-label">{labelOf(field)}</span>
       <div class="card-picture">
-        <input
-          ref={picker}
-          hidden
-          type="file"
-          accept="image/*"
-          onChange={({ currentTarget: input }) => {
-            const file = input.files?.[0];
-            if (file) void upload(file);
-            // The same one can be chosen again.
-            input.value = '';
-          }}
-        />
         {STORED_PICTURE.test(address) && <Picture address={address} />}
-        <Button dense busy={isSending} onPress={() => picker.current?.click()}>
+        <Button dense busy={isSending} onPress={bring}>
           画像を選ぶ
         </Button>
         {address && (
