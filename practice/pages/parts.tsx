@@ -2,6 +2,7 @@
 import { computed, signal } from '@preact/signals';
 import { type ComponentChildren, render } from 'preact';
 import {
+  AddNamed,
   appAlert,
   appChoice,
   appConfirm,
@@ -25,6 +26,7 @@ import {
   ListRow,
   Mark,
   Menu,
+  NamedRow,
   Panel,
   PickField,
   Progress,
@@ -315,6 +317,16 @@ function Panels() {
         ]}
         onChange={set('trigger')}
       />
+      <Segments
+        low
+        label="音の選び方"
+        value={trigger}
+        options={[
+          { value: 'gift', label: '自分で入れる', icon: 'export' },
+          { value: 'like', label: '人気の音', icon: 'fire' },
+        ]}
+        onChange={set('trigger')}
+      />
       <Fold title="詳細設定">
         <ColourField label="文字色" value={colour} onChange={set('colour')} />
         <DateField label="日にち" value={date} onChange={set('date')} />
@@ -326,7 +338,7 @@ function Panels() {
 }
 
 function Lists() {
-  const { slot, rules, theme } = values.value;
+  const { slot, rules, theme, colour } = values.value;
   return (
     <Group title="並び">
       <DragList items={rules} keyOf={(rule) => rule} onMove={set('rules')}>
@@ -347,6 +359,8 @@ function Lists() {
         }))}
         onChange={set('theme')}
       />
+      <NamedRow order={null} name="妨害" color={colour} note="3ギフト" onEdit={nothing} onDelete={nothing} />
+      <AddNamed title="新しいフラグを追加" label="フラグ名" placeholder="例：お助け" onAdd={async () => true} />
       <FrameBox title="ギフト一覧" src={`/frame?${slot}`} width={1920} height={258} news={themeNews.value} />
     </Group>
   );

@@ -124,7 +124,8 @@ function OwnSound({ editing }: { editing: SoundEditing }) {
 
 function UploadState({ editing }: { editing: SoundEditing }) {
   const { value: upload } = editing.upload;
-  if (!upload) return null;
+  // What is typed goes before it.
+  if (!upload || (upload.is === 'there' && editing.draft.value.typed)) return null;
   if (upload.is === 'failed') {
     return (
       <p class="field-wrong" role="alert">

@@ -1,15 +1,14 @@
 import { computed, effect } from '@preact/signals';
 import type { WebAction, WebRoulette } from '../../../rules/editor-records.ts';
-import { normalizeGiftName } from '../../../rules/matching/trigger-match.ts';
+import { normalizeGiftName, rouletteDisplayOf, rouletteModeOf } from '../../../rules/matching/trigger-match.ts';
 import { giftOf } from '../../../rules/web-action.ts';
 import { askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { currentSetId } from '../sets/index.ts';
 
 export const rouletteList = createStore<readonly WebRoulette[]>((setId) =>
-  askFor(
-    `/api/web/roulettes?setId=${setId}`,
-    ({ roulettes = [] }: { roulettes?: readonly WebRoulette[] }) => roulettes,
+  askFor(`/api/web/roulettes?setId=${setId}`, ({ roulettes = [] }: { roulettes?: readonly Partial<WebRoulette>[] }) =>
+    roulettes.map(completed),
   ),
 );
 /** Null until those of the open set are read: a step's roulette is not gone because nobody has looked. */
@@ -56,4 +55,17 @@ export function watchDeleted(tell: (ids: readonly string[]) => void): () => void
     owner = rouletteList.owner.peek();
     if (gone.length > 0) tell(gone.map(({ id }) => String(id)));
   });
+}
+
+/** Older ones lack some fields. */
+function completed(roulette: Partial<WebRoulette>): WebRoulette {
+  const { color, mode, display, items, gifts } = roulette;
+  return {
+    ...(roulette as WebRoulette),
+    color: color || '#e74c3c',
+    mode: rouletteModeOf(mode),
+    display: rouletteDisplayOf(display),
+    items: items ?? [],
+    gifts: gifts ?? [],
+  };
 }
