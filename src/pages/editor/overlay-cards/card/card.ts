@@ -82,7 +82,7 @@ function createCard(kind: OverlayKind): OverlayCard {
 
   /** Until it has answered once. */
   async function askDefinition() {
-    definition.value ??= await readDefinition(kind);
+    if (!definition.peek()) definition.value = await readDefinition(kind);
     asking = null;
   }
 

@@ -1,4 +1,4 @@
-import { computed, signal } from '@preact/signals';
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { favouritesNow, OV_STATIC, ovById } from '../../../../rules/overlay/catalogue/shelves.ts';
 import { asList, isKeyOf } from '../../../../rules/values.ts';
 import { boot } from '../../boot.ts';
@@ -36,7 +36,7 @@ registerSave(prefs.flush, prefs.leave);
 
 const hasEnded = signal(false);
 /** The read has ended, with or without an answer. */
-export const favouritesRead = computed(() => hasEnded.value);
+export const favouritesRead: ReadonlySignal<boolean> = hasEnded;
 /** In the order in which they were chosen. Null without an answer: then there are no stars, for none could be saved. */
 export const favourites = computed(() => prefs.value.value?.favorites ?? null);
 

@@ -5,6 +5,7 @@ import { PLAT_ALL } from '../../../../rules/overlay/catalogue/sites.ts';
 import type { Platform } from '../../../../rules/platforms.ts';
 import { asList, isKeyOf } from '../../../../rules/values.ts';
 import { offeredSites } from '../../account/index.ts';
+import { setTopTab } from '../../frame/tabs.ts';
 import { remember, remembered } from '../../saving/browser-storage.ts';
 import { pvModeResetAll } from '../previews/test-mode.ts';
 import { favourites, favouritesRead, ovAvail } from './account.ts';
@@ -30,6 +31,9 @@ const opened = signal<string | null>(null);
 /** What stands in place of the cards. */
 export const openedPane: ReadonlySignal<string | null> = opened;
 
+/** The overlay whose card is to come into view. */
+export const sought = signal<string | null>(null);
+
 export const finder = computed(() =>
   createFinder(wanted.value, {
     isOffered: ovAvail,
@@ -51,6 +55,7 @@ export function setOvCat(name: string): void {
   const now = isKeyOf(FORMER, name) ? String(FORMER[name]) : name;
   const isPane = panes.peek().some((pane) => pane.name === now);
   pvModeResetAll();
+  sought.value = null;
   opened.value = isPane ? now : null;
   if (isKeyOf(OV_TG, now)) change({ ...NO_FILTER, trigger: now });
   else if (isShelf(now)) change({ ...NO_FILTER, shelf: now });
@@ -69,9 +74,8 @@ export function openOverlay(id: string): void {
   setOvCat(ovShelfOf(id)?.id ?? 'rank');
   change({ picks: { ...wanted.peek().picks, ...pickOf(id) } });
   sought.value = id;
+  setTopTab('overlay');
 }
-/** The overlay whose card is to come into view. */
-export const sought = signal<string | null>(null);
 
 export function ovSetTrig(trigger: OverlayTrigger | null): void {
   change({ trigger, isWithinShelf: false });
