@@ -10,6 +10,8 @@ import { fittedFrame } from './stage/fit.ts';
 import { framesOf } from './stage/frames.ts';
 
 vi.stubGlobal('window', {});
+// It wants a whole page around it.
+vi.mock('../my-screen/index.ts', () => ({}));
 
 const total = { giftMode: 'coin', coinMode: 'cumulative', threshold: 10_000 };
 const range = { giftMode: 'coin', coinMode: 'unit_range' };

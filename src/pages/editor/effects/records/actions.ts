@@ -7,7 +7,7 @@ import { failText, say } from './requests.ts';
 
 /** What the buttons of the list do. The open effect is on it as the streamer sees it, also what isn't saved yet. */
 
-export function isOpened({ id }: Pick<StoredEffect, 'id'>): boolean {
+function isOpened({ id }: Pick<StoredEffect, 'id'>): boolean {
   return opened.peek()?.id.peek() === id;
 }
 

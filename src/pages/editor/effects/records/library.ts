@@ -9,12 +9,12 @@ import { changeEffect, selectedItem, switchTo } from './opened.ts';
 import { say } from './requests.ts';
 
 /** What the member site has ready for effects. */
-export interface Library {
+interface Library {
   items: readonly Medium[];
   sets: readonly ReadySet[];
 }
 
-export interface ReadySet {
+interface ReadySet {
   name: string;
   desc?: string;
   trigger?: Trigger;

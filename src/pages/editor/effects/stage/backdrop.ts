@@ -5,7 +5,7 @@ import type { Frame } from '../records/effect.ts';
  * The streamer's real my-screen page behind the frames. It lies on the member site, which plays effects on it. Out of sight
  * it is unloaded: it plays the stream's sounds, too.
  */
-export interface Backdrop {
+interface Backdrop {
   /** A frame has moved, and with it what plays in it. */
   move(frame: { id: number; i: number; r: Frame; back: boolean }): void;
   close(): void;
