@@ -4,7 +4,7 @@ import { undoOrRedo } from '../frame/undo-keys.ts';
 import { SoundButton } from '../overlay-cards/index.ts';
 import { Button, Failed, LinkButton, pcToast, Reading } from '../ui/index.ts';
 import { LayoutCanvas } from './layout-canvas.tsx';
-import { editedSlot, layoutRecord } from './layouts.ts';
+import { editedSlot, layoutRecord, readSlots } from './layouts.ts';
 import { SlotBar } from './slot-bar.tsx';
 import { editedSteps } from './steps.ts';
 
@@ -69,5 +69,7 @@ function EditedLayout() {
   const slot = editedSlot.value;
   const record = layoutRecord(slot);
   if (record.value.value) return <LayoutCanvas key={slot} slot={slot} />;
-  return record.hasReadFailed.value ? <Failed text="読み込みに失敗しました。" onRetry={record.read} /> : <Reading />;
+  if (!record.hasReadFailed.value) return <Reading />;
+  const readAgain = () => Promise.all([record.read(), readSlots()]);
+  return <Failed text="読み込みに失敗しました。" onRetry={readAgain} />;
 }

@@ -1,7 +1,7 @@
 import type { WebMyScreens } from '../../../rules/editor-records.ts';
 import { GuideLink } from '../frame/guide-link.tsx';
 import { Button, SaveState, Segments } from '../ui/index.ts';
-import { editedSlot, layoutRecord, msSetActive, slots } from './layouts.ts';
+import { editedSlot, layoutRecord, msSetActive, readSlots, slots, slotsState } from './layouts.ts';
 
 /** Which arrangement is edited, and which one is on stream. */
 export function SlotBar() {
@@ -18,6 +18,12 @@ export function SlotBar() {
             editedSlot.value = slot;
           }}
         />
+      )}
+      {!list && slotsState.value.is === 'failed' && (
+        <>
+          <span role="alert">枠を読み込めませんでした。通信を確認してください。</span>
+          <Button onPress={() => readSlots()}>枠を読み込む</Button>
+        </>
       )}
       {list && list.activeSlot !== editedSlot.value && <Button onPress={msSetActive}>この枠を配信で使う</Button>}
       <GuideLink page="my-screen" label="マイ画面" />
