@@ -12,6 +12,7 @@ import { mountGiftCatalogues, mountGiftPictures } from './gifts.ts';
 import { mountGameArchives, mountGameReleases } from './pc-games/releases.ts';
 import { createPracticeSwitchbot, type PracticeSwitchbot } from './room/switchbot.ts';
 import { mountAccount } from './site/account.ts';
+import { mountCaptchaPage, mountCaptchas } from './site/captcha.ts';
 import { mountCardPages, mountCards } from './site/cards.ts';
 import { mountCovers } from './site/covers.ts';
 import { mountSwitchbot } from './site/devices.ts';
@@ -125,6 +126,7 @@ export async function startPracticeSite(options: {
   mountGameArchives(app);
   mountRobloxGame(app);
   mountCardPages(app, data);
+  mountCaptchaPage(app);
   mountMyScreenPage(app, data);
   if (signing) app.use(`/sign/${token}`, signing);
 
@@ -143,6 +145,7 @@ export async function startPracticeSite(options: {
   mountRules(app, data);
   mountLooks(app, data);
   mountCards(app, realtime, data);
+  mountCaptchas(app, realtime, data);
   mountEffects(app, realtime, data, files('videos'));
   mountMyScreen(app, realtime, data);
   mountFlags(app, data);

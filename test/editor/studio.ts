@@ -9,6 +9,8 @@ import { cleanUp, startTestServer } from '../server.ts';
 export interface Studio {
   url: string;
   site: PracticeSite;
+  /** What the server has asked of the shell. */
+  toShell: unknown[];
   /** It ends at once, without a word. */
   crashServer(): Promise<unknown>;
   /** At the same place and with the same data. */
@@ -30,15 +32,20 @@ export async function startStudio({ signing, program, env }: StudioOptions = {})
   const options = { ...(program && { program }), env: { ...env, QVR_SITE_URL: site.url } };
   let server = await startTestServer(options);
   const { url, port, userData } = server;
+  const toShell: unknown[] = [];
+  const listen = () => server.process.on('message', (message) => toShell.push(message));
+  listen();
   return {
     url,
     site,
+    toShell,
     crashServer() {
       server.process.kill('SIGKILL');
       return once(server.process, 'exit');
     },
     async startServer() {
       server = await startTestServer({ ...options, port, userData });
+      listen();
     },
     async close() {
       await cleanUp();

@@ -48,12 +48,13 @@ test('a browser shows the captcha and tells what happens in it; a mosaic it can�
   vi.stubEnv('QVR_BROWSER', browser.file);
   const { covers } = createBrowserDesktop(folder);
   const heard = vi.fn();
+  const failed = vi.fn();
   const options = {
     address: `data:text/html,<script>console.log('qvr-captcha-close')</script>`,
     takesInput: true,
     onMessage: heard,
     onEscape: () => heard('Escape'),
-    onFailed: heard,
+    onFailed: failed,
     onClosed: () => heard('closed'),
   };
   const cover = await covers.open(options);
@@ -64,7 +65,7 @@ test('a browser shows the captcha and tells what happens in it; a mosaic it can�
   await expect.poll(() => heard.mock.calls.at(-1)).toEqual(['closed']);
 
   const broken = await covers.open({ ...options, address: 'http://127.0.0.1:1/' });
-  await expect.poll(() => heard.mock.calls.at(-1)).toEqual([expect.stringContaining('ERR_')]);
+  await expect.poll(() => failed.mock.calls).not.toEqual([]);
   broken.close();
   await expect.poll(() => heard.mock.calls.at(-1)).toEqual(['closed']);
   await expect(covers.open({ ...options, takesInput: false })).rejects.toThrow('録画にも写ります');

@@ -12,10 +12,13 @@ type BrowserEvent =
   | { method: 'Runtime.bindingCalled'; params: { payload: string } };
 
 const GUARD = 'guard';
-/** A window that opens takes the focus more than once. */
+/** A window that opens takes the focus more than once. And the browser offers to translate a page, above its text. */
 const WATCH = `
   addEventListener('keydown', ({ key }) => key === 'Escape' && tellShell('escape'), true);
   if (self === top) setInterval(() => document.hasFocus() || tellShell('behind'), 500);
+  addEventListener('DOMContentLoaded', () => {
+    document.head.insertAdjacentHTML('beforeend', '<meta name="google" content="notranslate">');
+  });
 `;
 
 /** A whole-screen page in a browser of its own. What lies below can't be seen through it, and recordings have it too. */

@@ -12,6 +12,7 @@ import { followCards, shownCards } from './tab/shown-cards.ts';
 import { previewSite, restoreTests } from './test-sends/send.ts';
 
 /** The overlays that look the same in every set: how to find one, set it up and try it out. */
+export { type CaptchaCard, CaptchaSettings, captchaName, captchaOffers } from './captcha.tsx';
 export { type OverlayCard, overlayCard, settingOf } from './card/card.ts';
 export { CardForm } from './card/card-form.tsx';
 export { ovBetaOn } from './card/kind-card.tsx';

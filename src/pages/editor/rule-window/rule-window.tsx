@@ -4,7 +4,7 @@ import { mixHasMinecraftCommand } from '../../../rules/steps.ts';
 import { giftOf } from '../../../rules/web-action.ts';
 import { PartGallery } from '../ready-parts/index.ts';
 import { closeRule, type OpenedRule, openedRule } from '../rule-list/index.ts';
-import { AddSteps, rowOf, StepList, stepsIn } from '../steps/index.ts';
+import { AddSteps, LeaveRule, rowOf, StepList, stepsIn } from '../steps/index.ts';
 import { readTrigger, type TriggerDraft, TriggerForm } from '../triggers/index.ts';
 import { appConfirm, Button, Fold, NumberField, pcToast, SaveState, Switch, TextField, Window } from '../ui/index.ts';
 import { editRule, type RuleEditing } from './editing.ts';
@@ -35,10 +35,10 @@ function OpenRuleWindow({ opened }: { opened: OpenedRule }) {
   const [isGalleryOpen, setGalleryOpen] = useState(false);
 
   /** A press beside the window is quickly made. */
-  const leave = async () => {
-    const mayClose =
-      !editing.isChanged() || (await appConfirm('保存していない変更は消えます。\n閉じますか？', { okLabel: '閉じる' }));
+  const leave = async (question: string, okLabel: string) => {
+    const mayClose = !editing.isChanged() || (await appConfirm(question, { okLabel }));
     if (mayClose) editing.close();
+    return mayClose;
   };
   const save = async () => {
     await editing.save();
@@ -50,8 +50,12 @@ function OpenRuleWindow({ opened }: { opened: OpenedRule }) {
         wide
         steady
         title={isNew ? '新規アクション' : 'アクションを編集'}
-        onClose={leave}
-        beside={<Effect editing={editing} onReadyParts={() => setGalleryOpen(true)} />}
+        onClose={() => leave('保存していない変更は消えます。\n閉じますか？', '閉じる')}
+        beside={
+          <LeaveRule.Provider value={() => leave('保存していない変更は消えます。\nカードの設定へ移りますか？', '移る')}>
+            <Effect editing={editing} onReadyParts={() => setGalleryOpen(true)} />
+          </LeaveRule.Provider>
+        }
         foot={
           <>
             {state.is === 'failed' && <SaveState state={state} />}

@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'preact/hooks';
+import { ovById } from '../../../rules/overlay/catalogue/shelves.ts';
 import type { Step } from '../../../rules/records.ts';
 import { boot } from '../boot.ts';
+import { KindIcon, ovBetaOn } from '../overlay-cards/index.ts';
 import { loadSendGames, retrySendGames, sendGamesState } from '../pc-games/index.ts';
-import { Button, Chip, Icon, Menu, Picture } from '../ui/index.ts';
+import { Badge, Button, Chip, Icon, Menu, Picture } from '../ui/index.ts';
 import { wait } from './kinds/wait.tsx';
 import { STEP_TABS, type StepOffer } from './step-offers.ts';
 
@@ -69,18 +71,18 @@ function StepMenu({ onAdd }: StepMenuProps) {
   );
 }
 
-function Offer({ label, note, icon, wide, square, onPress }: StepOffer & { onPress(): unknown }) {
+function Offer({ id, label, note, icon, wide, square, onPress }: StepOffer & { onPress(): unknown }) {
+  const overlay = ovById(id);
   return (
     <button type="button" class={`step-offer ${wide || square ? 'step-offer-art' : ''}`} onClick={onPress}>
       <span class="step-art">
         <Picture address={wide}>
-          <Picture address={square}>
-            <Icon name={icon} />
-          </Picture>
+          <Picture address={square}>{overlay ? <KindIcon {...overlay} /> : <Icon name={icon} />}</Picture>
         </Picture>
       </span>
       <span class="step-offer-text">
         <strong>{label}</strong>
+        {overlay && ovBetaOn(overlay) && <Badge kind="amber">β版</Badge>}
         {note && <span>{note}</span>}
       </span>
     </button>

@@ -1,4 +1,5 @@
 import type { Step } from '../../../rules/records.ts';
+import { captcha } from './kinds/captcha.tsx';
 import { command } from './kinds/command.tsx';
 import { game, webgame } from './kinds/games.tsx';
 import { goal, multiplier, roulette, win } from './kinds/stream.tsx';
@@ -14,13 +15,10 @@ export const STEP_KINDS = {
     name: () => 'Roblox',
   },
   pavlok: { owns: ({ type }) => type === 'pavlok', name: () => 'Pavlok' },
-  captcha: {
-    owns: ({ type }) => type === 'captcha',
-    name: ({ card }) => (card === 'captcha-icon' ? 'アイコンCaptcha' : '普通のCaptcha'),
-  },
   wheel: { owns: ({ type }) => type === 'wheel', name: () => 'ルーレット' },
   gacha: { owns: ({ type }) => type === 'gacha', name: () => 'ガチャ' },
 
+  captcha,
   game,
   webgame,
   wait,

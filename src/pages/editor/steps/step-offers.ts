@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import type { Step } from '../../../rules/records.ts';
 import { boot } from '../boot.ts';
+import { captchaOffers } from '../overlay-cards/index.ts';
 import { gameArt, gameTileIcon, sendGames } from '../pc-games/index.ts';
 import type { IconName } from '../ui/index.ts';
 import { command } from './kinds/command.tsx';
@@ -21,7 +22,7 @@ export interface StepOffer {
 }
 
 export interface StepTab {
-  name: 'game' | 'gimmick' | 'overlay';
+  name: 'game' | 'gimmick' | 'overlay' | 'disturb';
   label: string;
   icon: IconName;
   offers(): readonly StepOffer[];
@@ -54,6 +55,19 @@ export const STEP_TABS: readonly StepTab[] = [
         create: roulette.create,
       },
     ],
+  },
+  {
+    name: 'disturb',
+    label: '妨害',
+    icon: 'bomb',
+    offers: () =>
+      captchaOffers().map(({ card, name, note }) => ({
+        id: card,
+        label: name,
+        note,
+        icon: 'lock',
+        create: () => ({ type: 'captcha', target: 'captcha', ...(card === 'captcha-icon' && { card }) }),
+      })),
   },
 ];
 

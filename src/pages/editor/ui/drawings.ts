@@ -26,6 +26,7 @@ SOFTWARE.
 
 /** Line drawings on a square of 24 units, each one path. Words and data name the first ones by an emoji. */
 export const LINES = {
+  bomb: 'M15.349 5.349l3.301 3.301a1.2 1.2 0 0 1 0 1.698l-.972 .972a7.5 7.5 0 1 1 -5 -5l.972 -.972a1.2 1.2 0 0 1 1.698 0l.001 .001 M17 7l1.293 -1.293a2.414 2.414 0 0 0 .707 -1.707a1 1 0 0 1 1 -1h1 M7 13a3 3 0 0 1 3 -3',
   play: 'M7 4v16l13 -8l-13 -8',
   stop: 'M5 7a2 2 0 0 1 2 -2h10a2 2 0 0 1 2 2v10a2 2 0 0 1 -2 2h-10a2 2 0 0 1 -2 -2l0 -10',
   pause:

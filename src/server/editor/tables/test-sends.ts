@@ -26,5 +26,12 @@ export function testSendRoutes(services: Pick<Services, 'config' | 'connections'
       }
       return { success: true, rankedBy: services.connections.anyLiveConnection() ? 'live' : 'app' };
     },
+
+    // The site sends them back to this computer's screen.
+    'POST /api/web/captcha/test': {
+      body: ({ body }) => ({ card: body.card === 'captcha-icon' ? 'captcha-icon' : 'captcha' }),
+      failed: { error: 'failed' },
+    },
+    'POST /api/web/mosaic/test': { failed: { error: 'failed' } },
   };
 }

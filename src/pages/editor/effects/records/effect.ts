@@ -70,6 +70,7 @@ const NEW_ITEMS = {
   image: { url: '', name: '', seconds: 3, caption: '', rect: FULL, layer: 'front' },
   sound: { url: '', name: '', volume: 100 },
   wait: { seconds: 1 },
+  captcha: {},
 } as const;
 
 let lastKey = 0;

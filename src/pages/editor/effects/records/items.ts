@@ -1,4 +1,5 @@
 import { MAX_ITEMS, MAX_URLS } from '../../../../rules/matching/effects.ts';
+import type { CaptchaCard } from '../../overlay-cards/index.ts';
 import { fitFrame } from '../stage/fit.ts';
 import { type EffectItem, type MediumKind, newItem } from './effect.ts';
 import { changeItems, edited, selectedItem } from './opened.ts';
@@ -27,6 +28,18 @@ export function hasRoomForVideo({ urls = [] }: EffectItem): boolean {
 export function addItem(item: EffectItem, place?: number): void {
   changeItems((items) => [...items.slice(0, place), item, ...items.slice(place ?? items.length)]);
   selectedItem.value = item.key;
+}
+
+/** An effect poses one captcha: another one takes its place. */
+export function addCaptcha(card: CaptchaCard): void {
+  const item = { ...newItem('captcha'), ...(card === 'captcha-icon' && { card }) };
+  const former = edited.peek()?.items.find(({ kind }) => kind === 'captcha');
+  if (former) {
+    changeItems((items) => items.map((one) => (one.key === former.key ? item : one)));
+    selectedItem.value = item.key;
+  } else if (hasRoom()) {
+    addItem(item);
+  }
 }
 
 /** There is no question before it: undo brings it back. */

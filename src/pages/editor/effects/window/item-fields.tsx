@@ -1,10 +1,11 @@
 import type { ComponentChildren, ComponentType } from 'preact';
 import { CAPTION_MAX, type ITEM_KINDS } from '../../../../rules/matching/effects.ts';
 import { isKeyOf } from '../../../../rules/values.ts';
+import { CaptchaSettings } from '../../overlay-cards/index.ts';
 import { Button, chooseFile, NumberField, Select, SliderRow, TextField, TickBox } from '../../ui/index.ts';
 import type { EffectItem, MediumKind } from '../records/effect.ts';
 import { hasRoomForVideo, withoutVideo } from '../records/items.ts';
-import { changeItem, changeItems } from '../records/opened.ts';
+import { changeItem, changeItems, isWindowOpen } from '../records/opened.ts';
 import { uploadInto } from '../records/uploads.ts';
 import { fileName } from '../records/words.ts';
 
@@ -21,8 +22,18 @@ const FIELDS: Readonly<Record<(typeof ITEM_KINDS)[number], ComponentType<ItemFie
   image: ImageFields,
   sound: SoundFields,
   wait: ({ item }) => <Seconds item={item} label="待つ秒数" usual={1} min={0.1} step={0.1} />,
-  captcha: () => <p class="field-note">カードの設定で出ます</p>,
+  captcha: ({ item }) => (
+    <div class="effect-line">
+      <CaptchaSettings card={item.card} leave={leaveWindow} />
+    </div>
+  ),
 };
+
+/** What was changed saves itself. */
+async function leaveWindow() {
+  isWindowOpen.value = false;
+  return true;
+}
 
 export function ItemFields(props: ItemFieldsProps) {
   const { kind } = props.item;

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
+import { captchaOffers } from '../../overlay-cards/index.ts';
 import { Button, chooseFiles, DragList, Icon, Menu } from '../../ui/index.ts';
 import { type EffectItem, newItem } from '../records/effect.ts';
-import { addItem, hasRoom, takeMedium } from '../records/items.ts';
+import { addCaptcha, addItem, hasRoom, takeMedium } from '../records/items.ts';
 import { loadLibrary } from '../records/library.ts';
 import { changeItems, selectedItem } from '../records/opened.ts';
 import { dropFiles } from '../records/uploads.ts';
@@ -104,6 +105,12 @@ export function ItemList({ items }: ItemListProps) {
               onPress: () => (isZoneShown ? void pickFiles() : setZone(true)),
             },
             { icon: 'folder', label: '用意された素材から', note: <Note />, onPress: () => toggleLibrary('all') },
+            ...captchaOffers().map(({ card, name, note }) => ({
+              icon: 'lock' as const,
+              label: name,
+              note: <small class="menu-note">{note}</small>,
+              onPress: () => addCaptcha(card),
+            })),
           ]}
         />
         <Button kind="quiet" icon="timer" onPress={() => hasRoom() && addItem(newItem('wait'))}>

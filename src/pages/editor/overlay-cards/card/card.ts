@@ -30,8 +30,9 @@ export interface OverlayCard {
   change(key: string, value: unknown): void;
   /** Back to what the overlay began with, saved at once. */
   reset(): Promise<void>;
-  /** Says what else was refused, until the next change. */
+  /** Says what else was refused or done, until the next change. */
   fail(message: string): void;
+  done(message: string): void;
 }
 
 const PAUSE_MS = 400;
@@ -77,7 +78,7 @@ function createCard(kind: OverlayKind): OverlayCard {
   const hasEnded = signal(false);
   /** What is tried out on a card whose settings couldn't be read. It is never saved over them. */
   const tried = signal<CardValues | null>(null);
-  const trouble = signal('');
+  const word = signal<SaveStateValue | null>(null);
   let asking: Promise<void> | null = null;
 
   /** Until it has answered once. */
@@ -86,12 +87,12 @@ function createCard(kind: OverlayKind): OverlayCard {
     asking = null;
   }
 
-  return {
+  const card: OverlayCard = {
     kind,
     definition,
     values: computed(() => record.value.value ?? tried.value ?? {}),
     state: computed(() => {
-      if (trouble.value) return { is: 'failed', message: trouble.value };
+      if (word.value) return word.value;
       if (record.value.value || !hasEnded.value) return record.state.value;
       return { is: 'refused', message: tried.value ? LEFT_OUT : UNREAD };
     }),
@@ -103,7 +104,7 @@ function createCard(kind: OverlayKind): OverlayCard {
       hasEnded.value = true;
     },
     change(key, value) {
-      trouble.value = '';
+      word.value = null;
       if (record.change({ [key]: value })) noteChange(kind.id, record);
       else tried.value = { ...tried.value, [key]: value };
     },
@@ -115,7 +116,7 @@ function createCard(kind: OverlayKind): OverlayCard {
       const defaults = fields.map(({ k, def }) => [k, def === undefined ? def : JSON.parse(JSON.stringify(def))]);
       const left = Object.keys(record.value.value ?? {}).map((key) => [key, undefined]);
       const settings: CardValues = Object.fromEntries([...left, ...defaults]);
-      trouble.value = '';
+      word.value = null;
       if (record.change(settings)) {
         noteChange(kind.id, record);
         await record.flush();
@@ -123,10 +124,14 @@ function createCard(kind: OverlayKind): OverlayCard {
       }
       tried.value = settings;
       if ((await write(settings)).ok) await record.read();
-      else trouble.value = FAILED;
+      else card.fail(FAILED);
     },
     fail(message) {
-      trouble.value = message;
+      word.value = { is: 'failed', message };
+    },
+    done(message) {
+      word.value = { is: 'done', message };
     },
   };
+  return card;
 }

@@ -85,8 +85,7 @@ function Actions({ card }: { card: Card }) {
     <>
       <StreamAddress query={`?view=${encodeURIComponent(kind.id)}`} />
       <div class="overlay-card-buttons">
-        {/* Those that act on this computer need windows of their own for it. */}
-        {!kind.noTest && !kind.needApp && <TestButton card={card} />}
+        {!kind.noTest && <TestButton card={card} />}
         {cardButtons.value.map((CardButton) => (
           <CardButton key={CardButton.name} part={kind.id} />
         ))}

@@ -8,21 +8,19 @@ interface NearBoxProps {
   children: ComponentChildren;
 }
 
-/** A phone can't afford the previews that have gone out of sight again. */
-const IS_PHONE = matchMedia('(pointer: coarse)').matches;
-const MARGIN = IS_PHONE ? '150px' : '300px';
-
 /** Running pages are dear: what is inside begins when it is nearly in sight. Its place is kept from the start. */
 export function NearBox({ width, height, children }: NearBoxProps) {
   const place = useRef<HTMLDivElement>(null);
   const [isNear, setNear] = useState(false);
   useEffect(() => {
+    // A phone can't afford the previews that have gone out of sight again.
+    const isPhone = matchMedia('(pointer: coarse)').matches;
     const follow = ([seen]: IntersectionObserverEntry[]) => {
-      if (!seen || (!seen.isIntersecting && !IS_PHONE)) return;
+      if (!seen || (!seen.isIntersecting && !isPhone)) return;
       setNear(seen.isIntersecting);
-      if (!IS_PHONE) observer.disconnect();
+      if (!isPhone) observer.disconnect();
     };
-    const observer = new IntersectionObserver(follow, { rootMargin: MARGIN });
+    const observer = new IntersectionObserver(follow, { rootMargin: isPhone ? '150px' : '300px' });
     if (place.current) observer.observe(place.current);
     return () => observer.disconnect();
   }, []);

@@ -79,12 +79,30 @@ export async function sendChoice(card: OverlayCard, { m, k }: TestChoice): Promi
   const tested = testedCard(card);
   const test = k === null ? null : (testsOf(tested)[k] ?? null);
   if (test?.act) return pressOwnButton(card, test.act);
+  if (card.kind.needApp) return tryOnScreen(card);
   await Promise.all([m !== 'sub' && sendTest(tested, test), m !== 'gift' && sendSubscription(tested)]);
 }
 
 async function pressOwnButton(card: OverlayCard, key: string) {
   const { ok, status } = await sendCommand(card, { name: 'act', data: { key } });
   if (!ok) tellFailure(status);
+}
+
+/** Those that cover this computer's screen. */
+async function tryOnScreen(card: OverlayCard) {
+  const { id } = card.kind;
+  const isMosaic = id === 'mosaic';
+  const answer = isMosaic
+    ? await ask<{ app?: boolean }>('POST', '/api/web/mosaic/test', { body: {} })
+    : await ask<{ app?: boolean }>('POST', '/api/web/captcha/test', { body: { card: id } });
+  if (!answer.ok) {
+    if (answer.message) pcToast(answer.message);
+    else tellFailure(answer.status);
+  } else if (answer.data.app) {
+    card.done(isMosaic ? 'パソコンの画面をモザイクにしました' : 'パソコンの全画面に出しました');
+  } else {
+    card.done(isMosaic ? 'アプリを起動するとパソコンの画面がモザイクになります' : 'アプリを起動すると全画面で出ます');
+  }
 }
 
 async function sendTest(card: Tested, test: CardTest | null) {

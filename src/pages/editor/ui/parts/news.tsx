@@ -46,8 +46,8 @@ export function Progress({ part, text }: ProgressProps) {
 
 export type SaveStateValue =
   | { is: 'unchanged' | 'saving' | 'saved' }
-  /** It didn't work, or was left out on purpose. Both stay until the next save. */
-  | { is: 'failed' | 'refused'; message: string };
+  /** It didn't work, or was left out on purpose; or something else was done. All stay until the next save. */
+  | { is: 'failed' | 'refused' | 'done'; message: string };
 
 interface SaveStateProps {
   state: SaveStateValue;
@@ -55,6 +55,8 @@ interface SaveStateProps {
   unchanged?: string;
   saved?: string;
 }
+
+const NEWS_ICONS = { failed: 'failed', refused: 'warn', done: 'check' } as const;
 
 export function SaveState({ state, unchanged, saved = '反映' }: SaveStateProps) {
   return (
@@ -72,9 +74,9 @@ export function SaveState({ state, unchanged, saved = '反映' }: SaveStateProps
           {saved}
         </>
       )}
-      {(state.is === 'failed' || state.is === 'refused') && (
+      {'message' in state && (
         <>
-          <Icon name={state.is === 'failed' ? 'failed' : 'warn'} />
+          <Icon name={NEWS_ICONS[state.is]} />
           <span>{state.message}</span>
         </>
       )}

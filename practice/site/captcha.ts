@@ -1,0 +1,61 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Express } from 'express';
+import type { Server, Socket } from 'socket.io';
+import { captchaCardOf, captchaDelayMs, parseEffects } from '../../src/rules/matching/effects.ts';
+import { asRecord, numberOr } from '../../src/rules/values.ts';
+import { isProgram } from './overlay-pages.ts';
+import type { StreamerData } from './streamer-data.ts';
+
+interface Puzzle {
+  card: 'captcha-icon' | 'captcha';
+  /** Whose picture is to be found, where the card asks for it. */
+  face?: string;
+}
+
+export function mountCaptchaPage(app: Express): void {
+  app.get('/captcha', (_request, response) => {
+    response.type('html').send(readFileSync(join(import.meta.dirname, 'captcha.html'), 'utf8'));
+  });
+}
+
+/** What viewers put in the streamer's way: puzzles and mosaics, which the program lays over the streamer's game. */
+export function mountCaptchas(app: Express, realtime: Server, data: StreamerData): void {
+  const program = () => [...realtime.sockets.sockets.values()].findLast(isProgram);
+  let posed: object = {};
+
+  /** False when no program is there to show it. */
+  function pose({ card, face = '' }: Puzzle, to: Socket | undefined = program()): boolean {
+    if (!to) return false;
+    const { count, sec } = asRecord(data.account('overlay_cards')[card]);
+    const until = Date.now() + numberOr(sec, 30) * 1000;
+    posed = { face: card === 'captcha-icon' ? face : '', count: numberOr(count, 3), until };
+    // A page that is open takes it at once.
+    realtime.to('captcha').emit('captcha:puzzle', posed);
+    to.emit('captcha:open', { url: `http://${to.handshake.headers.host}/captcha`, sec: numberOr(sec, 30) });
+    return true;
+  }
+
+  app.post('/api/web/captcha/test', (request, response) => {
+    const face = `http://${request.get('host')}/overlays/art/sample-1.svg`;
+    response.json({ app: pose({ card: request.body.card, face }) });
+  });
+  app.post('/api/web/mosaic/test', (_request, response) => {
+    program()?.emit('mosaic:open', { sec: 10, block: 24 });
+    response.json({ app: program() !== undefined });
+  });
+
+  realtime.on('connection', (socket) => {
+    if (socket.handshake.query.captcha) {
+      socket.join('captcha');
+      socket.emit('captcha:puzzle', posed);
+    }
+    if (!isProgram(socket)) return;
+    socket.on('captcha:fire', (puzzle) => pose(puzzle, socket));
+    socket.on('effect:fire', ({ id, ev }) => {
+      const effect = parseEffects(JSON.stringify(data.effects)).find((one) => one.id === id);
+      const delay = effect && captchaDelayMs(effect);
+      if (effect && delay != null) setTimeout(pose, delay, { card: captchaCardOf(effect), face: ev.who.face }, socket);
+    });
+  });
+}
