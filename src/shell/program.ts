@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { createBrowserDesktop } from './desktop/browser-desktop.ts';
+import type { Desktop } from './desktop/desktop.ts';
 import { system } from './desktop/system.ts';
 import { takeInstanceLock } from './instance-lock.ts';
 import { createShell } from './shell.ts';
@@ -19,7 +20,7 @@ export async function runProgram({ serverUrl, userDataDir, args }: ProgramStart)
 
   const programDir = join(import.meta.dirname, '..', '..');
   const shell = createShell({
-    desktop: createBrowserDesktop(userDataDir),
+    desktop: await openDesktop(userDataDir),
     serverUrl,
     serverFile: join(programDir, 'src', 'server', 'start.js'),
     programDir,
@@ -41,6 +42,13 @@ export async function runProgram({ serverUrl, userDataDir, args }: ProgramStart)
   system.registerScheme([process.execPath, process.argv[1] ?? '']).catch((error: Error) => {
     console.warn('[sign-in] the system does not know the sign-in links:', error.message);
   });
+}
+
+/** Electron starts this with windows of its own. Everywhere else there is no such module. */
+async function openDesktop(userDataDir: string): Promise<Desktop> {
+  if (!process.versions.electron) return createBrowserDesktop(userDataDir);
+  const { createElectronDesktop } = await import('./desktop/electron-desktop.ts');
+  return createElectronDesktop();
 }
 
 function restart() {

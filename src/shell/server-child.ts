@@ -33,7 +33,7 @@ interface ServerStart {
 }
 
 export function startServerChild(start: ServerStart): ServerChild {
-  const child = spawn(process.execPath, [start.serverFile], {
+  const child = spawn(nodeFile(start.programDir), [start.serverFile], {
     cwd: start.programDir,
     env: serverEnvironment(start),
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
@@ -87,6 +87,12 @@ export function startServerChild(start: ServerStart): ServerChild {
       return stopping;
     },
   };
+}
+
+/** Electron is no Node for the server: its packages wouldn't load there. */
+function nodeFile(programDir: string): string {
+  if (!process.versions.electron) return process.execPath;
+  return join(programDir, 'node_modules', 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node');
 }
 
 /** The shell's own environment with what the shell decides. */
