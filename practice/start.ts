@@ -13,6 +13,7 @@ import { startKickEvening, startTwitchEvening, startYoutubeEvening } from './qui
 import { browserWithWristbands } from './room/bluetooth.ts';
 import { startPracticeRoom } from './room/index.ts';
 import { earlierEvenings } from './site/earlier-evenings.ts';
+import { earlierMessages } from './site/help.ts';
 import { roomEvening } from './site/room-evening.ts';
 import { signInAddress } from './site/sign-in-page.ts';
 import { startPracticeSite } from './site.ts';
@@ -33,6 +34,7 @@ const site = await startPracticeSite({
 });
 if (site.data.isNew) {
   earlierEvenings(site.data);
+  earlierMessages(site.data);
   roomEvening(site.data);
   const names = { tiktokId: 'practice', minecraftUsername: 'Practice' };
   site.data.saveAccount('profile', { ...names, ...youtube.profile, ...kick.profile, ...twitch.profile });

@@ -42,7 +42,10 @@ export type AccountPart =
   | 'tts'
   | 'overlay_cards'
   | 'editor_prefs'
-  | 'switchbot';
+  | 'switchbot'
+  | 'inbox'
+  | 'chat'
+  | 'consent';
 
 export function mountPull(app: Express, data: StreamerData): void {
   app.get('/api/sync/pull', ({ query }, response) => {

@@ -12,6 +12,7 @@ import { lastTopTab, setTopTab, topTab } from './frame/tabs.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
 import { GameWindows, startGames } from './games/index.ts';
 import { GiftWindow } from './gifts/index.ts';
+import { HelpButton, InquiryWindows, openInquiry, startHelp } from './help/index.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { followLog, Log, LogButton } from './log/index.ts';
 import { startLooks } from './looks/index.ts';
@@ -27,7 +28,7 @@ import { ask } from './saving/request.ts';
 import { leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, ShareCodeWindows, startSets } from './sets/index.ts';
 import { SpeechControl, startSpeech } from './speech/index.ts';
-import { LinkButton } from './ui/index.ts';
+import { Button, LinkButton } from './ui/index.ts';
 import { followUpdates, UpdateBar } from './updates/index.tsx';
 
 /** In this order. One that fails costs what it brings, and not the page. */
@@ -43,6 +44,7 @@ const steps = {
   startMinecraft,
   followCounters,
   followLog,
+  startHelp,
   followUpdates,
   followRuleSounds,
   startLive,
@@ -72,6 +74,8 @@ function runForPhone() {
   );
 }
 
+const reportProblem = () => openInquiry('bug');
+
 function showPage() {
   render(
     <Frame
@@ -87,7 +91,8 @@ function showPage() {
       <LiveMonitor />
       <LogButton />
       <LinkButton href="/control">操作ページ</LinkButton>
-      <AccountButton />
+      <HelpButton />
+      <AccountButton onReport={reportProblem} />
       <DisconnectBanner />
       <RuleWindow />
       <GiftWindow />
@@ -96,7 +101,12 @@ function showPage() {
       <ShareCodeWindows />
       <GameWindows />
       <PortTaken />
-      <Log />
+      <InquiryWindows />
+      <Log>
+        <Button kind="quiet" dense onPress={reportProblem}>
+          不具合を報告
+        </Button>
+      </Log>
     </Frame>,
     document.body,
   );

@@ -15,6 +15,7 @@ import { deviceRoutes } from './tables/devices.ts';
 import { effectRoutes } from './tables/effects.ts';
 import { flagRoutes } from './tables/flags.ts';
 import { gameRoutes } from './tables/games.ts';
+import { helpRoutes } from './tables/help.ts';
 import { lookRoutes } from './tables/looks.ts';
 import { myScreenRoutes } from './tables/my-screen.ts';
 import { overlayCardRoutes } from './tables/overlay-cards.ts';
@@ -91,6 +92,7 @@ export function mountEditor(
     ...viewerRoutes,
     ...speechRoutes,
     ...deviceRoutes,
+    ...helpRoutes,
   });
   return { writesDone: () => Promise.race([writes.done(), sleep(WRITES_LIMIT_MS)]) };
 }

@@ -15,6 +15,8 @@ export interface SessionLog {
   init(userDataDir: string): void;
   /** From now on the value is written as "***". Values under 4 characters are left alone. */
   addSecret(value: unknown): void;
+  /** The text as it is written: without those values. */
+  masked(text: string): string;
   log(category: LogCategory, message: unknown): void;
   warn(category: LogCategory, message: unknown): void;
   error(category: LogCategory, message: unknown): void;
@@ -70,9 +72,7 @@ export function createSessionLog(): SessionLog {
 
   function write(tag: LevelTag, category: LogCategory, message: unknown) {
     if (!append) return;
-    let text = textOf(message);
-    for (const secret of secrets) text = text.replaceAll(secret, '***');
-    append(logLine(new Date(), tag, category, text));
+    append(logLine(new Date(), tag, category, log.masked(textOf(message))));
   }
 
   /** Paths of the session logs, oldest first; none when the folder can't be read. */
@@ -98,6 +98,7 @@ export function createSessionLog(): SessionLog {
       const secret = textOf(value ?? '');
       if (secret.length >= 4) secrets.add(secret);
     },
+    masked: (text) => [...secrets].reduce((masked, secret) => masked.replaceAll(secret, '***'), text),
     log: (category, message) => write('', category, message),
     warn: (category, message) => write('[WARN] ', category, message),
     error: (category, message) => write('[ERROR] ', category, message),

@@ -1,3 +1,3 @@
 /** The log, as the streamer reads it. */
-export { followLog } from './lines.ts';
+export { followLog, lines } from './lines.ts';
 export { Log, LogButton } from './log.tsx';

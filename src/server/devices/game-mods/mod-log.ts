@@ -1,21 +1,13 @@
-import { open, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
+import { endOfFile } from '../../lib/end-of-file.ts';
 
 /** So much of a log's end is read. Games write a lot. */
 const LAST_BYTES = 300_000;
 const LONGEST_LINE = 300;
 
-/** The last lines of a text file, without more of it than that. Empty when there is none. */
-export async function endOfFile(path: string, bytes = LAST_BYTES): Promise<string> {
-  const file = await open(path).catch(() => null);
-  if (!file) return '';
-  try {
-    const { size } = await file.stat();
-    const buffer = Buffer.alloc(Math.min(size, bytes));
-    await file.read(buffer, 0, buffer.length, size - buffer.length);
-    return buffer.toString();
-  } finally {
-    await file.close();
-  }
+/** The last lines of a game's log. Empty when there is none. */
+export async function endOfLog(path: string, bytes = LAST_BYTES): Promise<string> {
+  return (await endOfFile(path, bytes))?.text ?? '';
 }
 
 /**
@@ -25,7 +17,7 @@ export async function endOfFile(path: string, bytes = LAST_BYTES): Promise<strin
 export async function lastErrorAbout(folder: string, log: string, installedAt: number) {
   const { mtimeMs = 0 } = (await stat(log).catch(() => null)) ?? {};
   if (mtimeMs < installedAt) return null;
-  const lines = (await endOfFile(log)).split(/\r?\n/);
+  const lines = (await endOfLog(log)).split(/\r?\n/);
   const isAbout = (line: string, next = '') => /error/i.test(line) && (line + next).includes(folder);
   const index = lines.findLastIndex((line, at) => isAbout(line, lines[at + 1]));
   return index < 0 ? null : { text: (lines[index] ?? '').trim().slice(0, LONGEST_LINE), line: index + 1 };

@@ -2,7 +2,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Manifest } from './manifest.ts';
 import type { InstalledMod } from './mod-installer.ts';
-import { endOfFile } from './mod-log.ts';
+import { endOfLog } from './mod-log.ts';
 
 const LAST_CHARACTERS = 6000;
 const LAST_LINES = 150;
@@ -22,10 +22,10 @@ async function describe({ id, target, script, alive, log, reports }: Manifest, h
   const programs = readdirSync(dir).filter((name) => /\.exe$/i.test(name));
   const writtenAt = (path: string) => path && statSync(join(dir, path), { throwIfNoEntry: false })?.mtimeMs;
   const aliveAt = writtenAt(alive);
-  const lines = log ? (await endOfFile(join(dir, log))).split(/\r?\n/).filter((line) => TELLING.test(line)) : [];
+  const lines = log ? (await endOfLog(join(dir, log))).split(/\r?\n/).filter((line) => TELLING.test(line)) : [];
   const files = reports.map(async (path) => [
     `--- ${path}`,
-    (await endOfFile(join(dir, path), LAST_CHARACTERS * 4)).slice(-LAST_CHARACTERS),
+    (await endOfLog(join(dir, path), LAST_CHARACTERS * 4)).slice(-LAST_CHARACTERS),
   ]);
   return [
     `===== ゲームの Mod: ${id} ${version} =====`,

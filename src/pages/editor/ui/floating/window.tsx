@@ -16,6 +16,8 @@ interface WindowProps {
   wide?: boolean;
   /** Keeps its height, whatever comes or goes in it. */
   steady?: boolean;
+  /** Along the page's end, as high as the page. */
+  atEnd?: boolean;
   /** The second and larger half of a wide window. Each half scrolls alone. */
   beside?: ComponentChildren;
   children: ComponentChildren;
@@ -28,11 +30,13 @@ export function Window({
   busy = false,
   wide = false,
   steady = false,
+  atEnd = false,
   beside,
   children,
 }: WindowProps) {
   const id = useId();
-  const look = ['window', wide && 'window-wide', steady && 'window-steady'].filter(Boolean).join(' ');
+  const looks = ['window', wide && 'window-wide', steady && 'window-steady', atEnd && 'window-end'];
+  const look = looks.filter(Boolean).join(' ');
   return (
     <Modal look={look} labelledby={id} onClose={() => !busy && onClose()}>
       <header class="window-head">
