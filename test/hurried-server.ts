@@ -11,7 +11,7 @@ export type HurriedOrder =
 
 const FASTER = 50;
 /** After a start the game is asked for its players first, and it doesn't hurry. */
-const LEAST_RESTORE_MS = 1000;
+const BEFORE_RESTORE_MS = 1000;
 
 const { setTimeout } = globalThis;
 const realNow = Date.now;
@@ -19,15 +19,15 @@ let ahead = 0;
 Date.now = () => realNow() + ahead;
 
 globalThis.setTimeout = ((run: () => void, ms: number, ...values: []) => {
-  const caller = new Error().stack?.split('\n')[2] ?? '';
-  const isRestore = caller.includes('/server/index.ts');
-  if (!isRestore && !caller.includes('/platforms/manager/')) return setTimeout(run, ms, ...values);
+  const [, , caller = '', ...callers] = new Error().stack?.split('\n') ?? [];
+  if (!caller.includes('/platforms/manager/')) return setTimeout(run, ms, ...values);
+  const isRestore = callers.some((line) => line.includes('restoreAppConnections'));
   const end = Date.now() + ms;
   const hurried = () => {
     ahead += Math.max(0, end - Date.now());
     run();
   };
-  return setTimeout(hurried, Math.max(ms / FASTER, isRestore ? LEAST_RESTORE_MS : 0));
+  return setTimeout(hurried, ms / FASTER + (isRestore ? BEFORE_RESTORE_MS : 0));
 }) as typeof setTimeout;
 
 const { services } = await import('../src/server/index.ts');

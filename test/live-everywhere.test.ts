@@ -152,14 +152,13 @@ test('an evening on which everything fails: each gift runs once, for the same se
 
   order({ type: 'open-set', name: mainSet });
   await lives.connect('tiktok');
+  order({ type: 'open-set', name: '雑談と罰ゲーム' });
+  await lives.connect('youtube', 'kick', 'twitch');
   goOn();
   await everyGiftRan();
   await sleep(1200); // What was heard is on the disk a second later.
   await streamer.crash();
   goOn();
-  await lives.areLive(1);
-  order({ type: 'open-set', name: '雑談と罰ゲーム' });
-  await lives.connect('youtube', 'kick', 'twitch');
   await allIsWell();
 
   for (const site of [tiktok, kick, twitch]) site.drop();

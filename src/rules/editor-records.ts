@@ -266,7 +266,10 @@ export type SendGameParam = Readonly<{
   unit?: string;
 }>;
 /** What the streamer's lives do now. The member site gives the same page these names. */
-export type LiveStatus =
+export type LiveStatus = {
+  /** What the program connects again by itself, after a drop or a restart. */
+  returning?: readonly Platform[];
+} & (
   | { state: 'disconnected'; connected: readonly { platform: Platform }[] }
   | {
       state: 'connected';
@@ -277,7 +280,8 @@ export type LiveStatus =
       liveSetId: string | null;
       liveSetName?: string;
       gameMismatch: SetMismatch | null;
-    };
+    }
+);
 
 /** The Minecraft world of another set runs, and commands go there. The ids are this machine's. */
 export interface SetMismatch {

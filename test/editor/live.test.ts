@@ -28,6 +28,7 @@ const studio = usePractice(async () => {
   const { close } = started;
   return Object.assign(started, {
     tiktok,
+    kick,
     async close() {
       await close();
       for (const one of [tiktok, kick, downloads]) await one.close();
@@ -86,13 +87,19 @@ test('one press connects every site, and the button tells the truth after a fail
   await press('切る');
   await expect.poll(editor.news).toContain('通信に失敗しました');
   await studio.practice.startServer();
-  // What was live first comes back by itself.
-  await expect.poll(() => button(page)).toBe('配信中 1');
+  // What was live comes back by itself.
+  const { tiktok, kick } = studio.practice;
+  await expect.poll(() => [tiktok.lines, kick.lines], { timeout: 15_000 }).toEqual([1, 1]);
+  await expect.poll(() => button(page)).toBe('配信中 2');
 
-  studio.practice.tiktok.endStream();
+  await press('配信サイトを設定');
+  await page.getByRole('listitem').filter({ hasText: 'Kick' }).getByRole('button').click();
+  await press('切る');
+  await expect.poll(() => button(page)).toBe('配信中 1');
+  tiktok.endStream();
   await expect.poll(editor.news).toContain(DROPPED);
   await expect.poll(() => button(page)).toBe('配信に接続');
-  studio.practice.tiktok.startStream();
+  tiktok.startStream();
   await press('配信に接続');
   await expect.poll(() => button(page)).toBe('配信中 2');
   expect(await editor.news()).not.toContain(DROPPED);

@@ -10,6 +10,8 @@ export interface Connections {
   /** The primary, unless it only stands in for a test send. */
   primaryOf(username: string): ConnectionEntry | undefined;
   extraOf(username: string, platform: Platform): ConnectionEntry | undefined;
+  /** The primary first. */
+  openOf(username: string): ConnectionEntry[];
   anyConnected(username: string): boolean;
   connectedPlatformCount(username: string): number;
   /** Whether anything at all is live. Sample viewers then stay away from the overlays. */
@@ -24,6 +26,8 @@ export interface ConnectionEntry {
   tiktokLive: LiveConnection | null;
   setId: number | null;
   platform: Platform;
+  /** When it drops, or the program ends, it is over. */
+  once?: boolean;
 }
 
 export function createConnections(): Connections {
@@ -31,14 +35,19 @@ export function createConnections(): Connections {
   const extraConns = new Map<string, Map<Platform, ConnectionEntry>>();
   const connectedPlatformCount = (username: string) =>
     (connections.has(username) ? 1 : 0) + (extraConns.get(username)?.size ?? 0);
+  const primaryOf = (username: string) => {
+    const entry = connections.get(username);
+    return entry?.tiktokLive ? entry : undefined;
+  };
   return {
     connections,
     extraConns,
-    primaryOf(username) {
-      const entry = connections.get(username);
-      return entry?.tiktokLive ? entry : undefined;
-    },
+    primaryOf,
     extraOf: (username, platform) => extraConns.get(username)?.get(platform),
+    openOf(username) {
+      const primary = primaryOf(username);
+      return [...(primary ? [primary] : []), ...(extraConns.get(username)?.values() ?? [])];
+    },
     anyConnected: (username) => connectedPlatformCount(username) > 0,
     connectedPlatformCount,
     anyLiveConnection: () => connections.size > 0 || [...extraConns.values()].some((extras) => extras.size > 0),

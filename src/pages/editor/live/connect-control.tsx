@@ -2,7 +2,7 @@ import type { Platform } from '../../../rules/platforms.ts';
 import { channelOf, offeredSites, SITES } from '../account/index.ts';
 import { Button, Icon, Menu, usePress } from '../ui/index.ts';
 import { askAndCut, connectEverything, doToggleService, live, stopConnecting } from './live.ts';
-import { type ButtonState, buttonState, liveSites } from './live-state.ts';
+import { type ButtonState, buttonState, liveSites, returningSites } from './live-state.ts';
 
 /** Whether the streamer is live, seen at one look and changed with one press. The gear leads to each site alone. */
 export function ConnectControl() {
@@ -70,7 +70,7 @@ const MAIN_BUTTONS: Readonly<Record<ButtonState, MainButton | null>> = {
   reading: { text: '配信に接続' },
   unset: null,
   idle: { text: '配信に接続', press: connectEverything },
-  connecting: { text: '接続中…', title: '押すとやめます', press: stopConnecting },
+  connecting: { text: '接続中…', title: '押すとやめます', press: () => stopConnecting() },
   live: { text: '配信中', press: () => askAndCut('all') },
 };
 
@@ -93,7 +93,7 @@ function SiteRow({ site, close }: { site: Platform; close(): void }) {
   const channel = channelOf(site);
   const is = liveSites(live.value).includes(site)
     ? 'live'
-    : connecting?.site === site || queue.includes(site)
+    : connecting?.site === site || queue.includes(site) || returningSites(live.value).includes(site)
       ? 'connecting'
       : channel
         ? 'idle'

@@ -79,6 +79,8 @@ test.each<[road: string, steps: [second: number, step: Step, button: string][]]>
 const idle = takeStatus(NOTHING_KNOWN, statusOf([]), 0);
 const onTiktok = takeStatus(NOTHING_KNOWN, statusOf(['tiktok']), 0);
 const onTiktokAndConnecting = connectAll(onTiktok, ['youtube'], 0);
+const returning = (sites: Platform[], others: Platform[]) =>
+  takeStatus(NOTHING_KNOWN, { ...statusOf(sites), returning: others }, 0);
 
 test.each<[LiveState, sites: Platform[] | null, button: string]>([
   [idle, null, 'reading'],
@@ -86,6 +88,9 @@ test.each<[LiveState, sites: Platform[] | null, button: string]>([
   // Somebody has deleted the name meanwhile: there must still be a way to end the live.
   [onTiktok, [], 'live'],
   [onTiktok, null, 'live'],
+  // The program connects by itself.
+  [returning([], ['tiktok', 'kick']), ['tiktok', 'kick'], 'connecting'],
+  [returning(['tiktok'], ['kick']), ['tiktok', 'kick'], 'live'],
 ])('the button when %o and sites are %o: %s', (state, sites, button) => {
   expect(buttonState(state, sites)).toBe(button);
 });
@@ -106,6 +111,8 @@ test('who stops connecting ends no live, also when the last site has just come',
   expect(toGiveUp(connectAll(idle, ['youtube'], 0))).toBe('all');
   expect(toGiveUp(onTiktokAndConnecting)).toBe('youtube');
   expect(toGiveUp(onTiktok)).toBeNull();
+  expect(toGiveUp(returning([], ['tiktok', 'kick']))).toBe('all');
+  expect(toGiveUp(returning([], ['tiktok', 'kick']), 'kick')).toBe('kick');
 });
 
 test('the alarm is for a live that ends by itself, and not while another one goes on', () => {

@@ -25,6 +25,12 @@ export function liveSites({ status }: LiveState): readonly Platform[] {
   return status?.connected.map(({ platform }) => platform) ?? [];
 }
 
+/** Those that the server connects again by itself. */
+export function returningSites({ status }: LiveState): readonly Platform[] {
+  return status?.returning ?? [];
+}
+
+/** By a press on this page. */
 export function isConnecting({ connecting, queue }: LiveState): boolean {
   return connecting !== null || queue.length > 0;
 }
@@ -36,6 +42,7 @@ export type ButtonState = 'reading' | 'unset' | 'idle' | 'connecting' | 'live';
 export function buttonState(state: LiveState, sites: readonly Platform[] | null): ButtonState {
   if (isConnecting(state)) return 'connecting';
   if (liveSites(state).length > 0) return 'live';
+  if (returningSites(state).length > 0) return 'connecting';
   if (!sites || !state.status) return 'reading';
   return sites.length > 0 ? 'idle' : 'unset';
 }
@@ -47,10 +54,16 @@ export function pressOn(state: LiveState, site: Platform, channel = ''): 'cut' |
   return isConnecting(state) ? 'wait' : 'connect';
 }
 
-/** What is given up by who stops connecting. What is live stays; null when all of it is live already. */
-export function toGiveUp(state: LiveState): Platform | 'all' | null {
-  if (!state.connecting) return null;
-  return liveSites(state).length > 0 ? state.connecting.site : 'all';
+/**
+ * What is given up by who stops connecting, perhaps at one site's own button. What is live stays; null when all of it is
+ * live already.
+ */
+export function toGiveUp(state: LiveState, pressed?: Platform): Platform | 'all' | null {
+  const returning = returningSites(state);
+  if (pressed && returning.includes(pressed)) return pressed;
+  const isLive = liveSites(state).length > 0;
+  if (state.connecting) return isLive ? state.connecting.site : 'all';
+  return returning.length > 0 && !isLive ? 'all' : null;
 }
 
 export function connectAll(state: LiveState, sites: readonly Platform[], now: number): LiveState {

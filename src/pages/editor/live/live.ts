@@ -15,6 +15,7 @@ import {
   lookForOutcome,
   NOTHING_KNOWN,
   pressOn,
+  returningSites,
   takeNext,
   takeStatus,
   toGiveUp,
@@ -64,7 +65,10 @@ async function readStatus(): Promise<void> {
     become(answer.ok ? takeStatus(state.value, answer.data, now) : lookForOutcome(state.value, now));
   }
   clearTimeout(poll);
-  if (liveSites(state.value).length > 0 || isConnecting(state.value)) poll = setTimeout(readStatus, POLL_MS);
+  const { value } = state;
+  if (liveSites(value).length > 0 || isConnecting(value) || returningSites(value).length > 0) {
+    poll = setTimeout(readStatus, POLL_MS);
+  }
 }
 
 async function readWantedEnd(): Promise<void> {
@@ -127,8 +131,8 @@ const ENTER_NAME: Readonly<Record<Platform, string>> = {
   twitch: 'Twitch のチャンネル名を設定してください',
 };
 
-export async function stopConnecting(): Promise<void> {
-  const sites = toGiveUp(state.value);
+export async function stopConnecting(pressed?: Platform): Promise<void> {
+  const sites = toGiveUp(state.value, pressed);
   if (sites) await disconnect(sites, 'つなぐのをやめました');
 }
 

@@ -8,13 +8,15 @@ const FILE = 'active-connections.json';
 
 beforeEach(() => {
   vi.useFakeTimers();
+  vi.spyOn(Math, 'random').mockReturnValue(0.5); // Pauses without their spread.
   return () => vi.useRealTimers();
 });
 
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 const saved = ({ folder }: FakeLive) => JSON.parse(readFileSync(join(folder, FILE), 'utf8'));
 
-/** The server's process is gone, and with it everything that was open; a new one restores after so long. */
-async function restart(live: FakeLive, afterMs: number) {
+/** The server's process is gone, and with it everything that was open; a new one starts after so long. */
+function restart(live: FakeLive, afterMs = 0) {
   const { connections, extraConns } = live.services.connections;
   connections.clear();
   extraConns.clear();
@@ -23,62 +25,115 @@ async function restart(live: FakeLive, afterMs: number) {
   vi.setSystemTime(now + afterMs);
   live.restart();
   live.services.connectionManager.restoreAppConnections();
-  await vi.advanceTimersByTimeAsync(3000);
 }
 
-test('the primary comes back after a restart, with its set, for six hours after its connect', async () => {
+/** What is live, and the set that each was connected for. */
+const sets = (live: FakeLive) =>
+  live.services.connections.openOf(live.username).map(({ platform, setId }) => `${platform} ${setId}`);
+
+test('everything comes back after a restart, one after the other, for six hours after the last connect', async () => {
   const live = createFakeLive();
   await live.connect('tiktok', 5);
   await live.connect('youtube', 6);
-  await restart(live, 6 * HOUR);
-  expect(live.connected()).toEqual(['tiktok']);
-  expect(live.services.connections.primaryOf(live.username)?.setId).toBe(5);
+  await live.connect('twitch', 7);
+  // This one has dropped, and is still away when the server ends.
+  live.youtube.line.emit('disconnected');
+  restart(live, 6 * HOUR);
+  await seconds(15);
+  expect(sets(live)).toEqual(['tiktok 5']);
+  expect(live.services.connectionManager.returning(live.username)).toEqual(['youtube', 'twitch']);
+  restart(live);
+  await seconds(21);
+  expect(sets(live)).toEqual(['tiktok 5', 'youtube 6', 'twitch 7']);
 
-  await live.connect('youtube', 6);
-  live.tiktok.line.emit('streamEnd');
-  await restart(live, HOUR);
-  expect(live.connected()).toEqual(['youtube']);
-
-  await restart(live, 6 * HOUR + 1);
+  restart(live, 6 * HOUR + 1);
+  await seconds(30);
   expect([live.connected(), saved(live)]).toEqual([[], {}]);
 });
 
-test.each([
-  ['the streamer has disconnected', (live: FakeLive) => live.disconnect()],
-  ['the stream has ended', ({ tiktok }: FakeLive) => tiktok.line.emit('streamEnd')],
-])('nothing comes back when %s', async (_, end) => {
+test.each<[what: string, end: (live: FakeLive) => unknown, left: string[]]>([
+  ['the streamer has disconnected everything', (live) => live.disconnect(), []],
+  [
+    'he has disconnected the first',
+    ({ services, streamerId, username }) =>
+      services.connectionManager.disconnectOnePlatform(streamerId, username, 'tiktok'),
+    ['youtube 6'],
+  ],
+  [
+    'he has disconnected one that was away',
+    ({ youtube, services, streamerId, username }) => {
+      youtube.line.emit('disconnected');
+      services.connectionManager.disconnectOnePlatform(streamerId, username, 'youtube');
+    },
+    ['tiktok 5'],
+  ],
+  [
+    'he has disconnected on an old page',
+    ({ services, streamerId, username }) => {
+      for (let i = 0; i < 2; i++) services.connectionManager.disconnectPrimary(streamerId, username);
+    },
+    [],
+  ],
+  ['a stream has ended', ({ youtube }) => youtube.line.emit('streamEnd'), ['tiktok 5']],
+])('only what was still wanted comes back: %s', async (_, end, left) => {
   const live = createFakeLive();
-  await live.connect('tiktok');
+  await live.connect('tiktok', 5);
+  await live.connect('youtube', 6);
   end(live);
-  await restart(live, 1000);
-  expect([live.connected(), live.tiktok.lines.length]).toEqual([[], 1]);
+  restart(live);
+  await seconds(200);
+  expect([sets(live), vi.getTimerCount()]).toEqual([left, 0]);
 });
 
-test('a restore is one try, and whoever is quicker has it his way', async () => {
+test('a site that fails after the restart is tried again, and holds up neither the others nor its set', async () => {
+  const live = createFakeLive();
+  for (const [i, platform] of (['tiktok', 'youtube', 'twitch'] as const).entries()) await live.connect(platform, 5 + i);
+  live.tiktok.failure = new Error('busy');
+  live.twitch.isLive = false;
+  restart(live);
+  await seconds(22);
+  expect(sets(live)).toEqual(['youtube 5']);
+  live.tiktok.failure = undefined;
+  await seconds(30);
+  expect(sets(live)).toEqual(['youtube 5', 'tiktok 5']);
+  // Whose stream is over isn't asked again.
+  expect(live.twitch.lines).toHaveLength(2);
+});
+
+test('whoever is quicker has it his way, and the rest comes back all the same', async () => {
+  const live = createFakeLive();
+  await live.connect('tiktok', 5);
+  await live.connect('youtube', 6);
+  await live.connect('twitch', 7);
+  restart(live);
+  await live.connect('youtube', 8);
+  await seconds(60);
+  expect(sets(live)).toEqual(['youtube 8', 'tiktok 5', 'twitch 7']);
+
+  restart(live);
+  live.disconnect();
+  await seconds(60);
+  expect([live.connected(), saved(live)]).toEqual([[], {}]);
+});
+
+test('files of earlier versions, damaged ones, and those of somebody who is signed out', async () => {
   const live = createFakeLive();
   const { services, username, streamerId } = live;
-  // Files of earlier versions name no platform.
   const write = (content: string) => writeFileSync(join(live.folder, FILE), content);
-  const entry = { streamerId, setId: 5, at: Date.now() };
-  write(JSON.stringify({ [username]: entry, broken: null }));
-  live.tiktok.isLive = false;
-  await restart(live, 0);
-  expect([live.tiktok.lines.length, vi.getTimerCount()]).toEqual([1, 0]);
-  expect(saved(live)).toEqual({ [username]: entry });
-
-  live.tiktok.isLive = true;
-  services.connectionManager.restoreAppConnections();
-  live.disconnect();
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(live.connected()).toEqual([]);
+  // They knew one platform, and at first not even its name.
+  write(JSON.stringify({ [username]: { streamerId, setId: 5, at: Date.now() }, broken: null }));
+  restart(live);
+  await seconds(15);
+  expect(sets(live)).toEqual(['tiktok 5']);
 
   write('{"broken');
-  await restart(live, 0);
-  await live.connect('twitch', 7);
-  expect(saved(live)).toEqual({ [username]: { streamerId, setId: 7, platform: 'twitch', at: Date.now() } });
-
-  Object.assign(services.config, { AUTH_TOKEN: '' });
-  await restart(live, 0);
+  restart(live);
+  await seconds(60);
   expect(live.connected()).toEqual([]);
-  expect(existsSync(join(live.folder, FILE))).toBe(true);
+
+  await live.connect('tiktok');
+  Object.assign(services.config, { AUTH_TOKEN: '' });
+  restart(live);
+  await seconds(60);
+  expect([live.connected(), existsSync(join(live.folder, FILE))]).toEqual([[], true]);
 });

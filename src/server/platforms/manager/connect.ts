@@ -33,11 +33,14 @@ export interface Connect {
   connectAgain(request: LiveRequest, asExtra: boolean): Promise<Retry>;
 }
 
+/** "absent": there is nothing to connect, for the streamer isn't live. "unanswered": nobody was there to refuse. */
+export type Outcome = 'absent' | 'answered' | 'unanswered';
+
 /**
- * "unanswered": nobody was there to refuse. "busy": it wasn't tried, for another connect is under way. A number: nor was
- * this, for the platform wants to be left alone for so many ms.
+ * "busy": it wasn't tried, for another connect is under way. A number: nor was this, for the platform wants to be left
+ * alone for so many ms.
  */
-export type Retry = 'answered' | 'unanswered' | 'busy' | number;
+export type Retry = Outcome | 'busy' | number;
 
 const RATE_LIMIT_PAUSE_MS = 120_000;
 
@@ -154,7 +157,7 @@ export function createConnect(
     } catch (error) {
       void connection?.disconnect();
       if (!attempt.stopped) connectFailed(error, request, target, say);
-      attempt.isUnanswered = reachedNobody(error);
+      attempt.outcome = reachedNobody(error) ? 'unanswered' : 'answered';
       return null;
     }
 
@@ -188,7 +191,7 @@ export function createConnect(
     for (const kind of ['disconnected', 'streamEnd'] as const) {
       connection.on(kind, () => connectionEnded(connection, request, target, kind));
     }
-    const entry = { tiktokLive: connection, setId, platform };
+    const entry = { tiktokLive: connection, setId, platform, ...(once && { once }) };
     wireViewerEvents(connection, username, entry);
 
     if (isExtra) {
@@ -197,14 +200,14 @@ export function createConnect(
       // Or its next connect would look like a new live.
       if (connection.roomId) live.setLastRoomId(connection.roomId);
       // Without a primary no rule would run: it has ended while this one was being connected, or must wait.
-      if (!connections.primaryOf(username)) promoteExtra(streamerId, username, reconnect.retryAsExtra(username));
+      if (!connections.primaryOf(username)) promoteExtra(username, reconnect.retryAsExtra(username));
     } else {
       beginLive(connection.roomId, username);
       connections.connections.set(username, entry);
       rankings.clearWebTestRank();
       reconnect.markAppReconnectStable(username, platform);
-      if (!once) active.saveActiveConn(request);
     }
+    active.saveActiveConn(streamerId, username);
     emitStatus(username, 'connected');
     showWhetherLive(services, true);
     overlayPush.relayNotify();
@@ -274,7 +277,7 @@ export function createConnect(
     platform,
     isAutomatic,
     stopped: false,
-    isUnanswered: false,
+    outcome: 'absent',
   });
 
   return {
@@ -286,7 +289,7 @@ export function createConnect(
       if (connectingUsers.has(request.username)) return 'busy';
       const attempt = newAttempt(request, true);
       await connect(request, attempt, undefined, asExtra);
-      return attempt.isUnanswered ? 'unanswered' : 'answered';
+      return attempt.outcome;
     },
   };
 }

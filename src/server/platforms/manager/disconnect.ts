@@ -31,7 +31,7 @@ export interface Endings {
    * Makes the earliest extra the primary, when there is one. Totals, ranking and clock go on. `setId`: what it plays from
    * now on; without it, the set that it was connected for.
    */
-  promoteExtra(streamerId: number, username: string, setId?: number | null): ConnectionEntry | undefined;
+  promoteExtra(username: string, setId?: number | null): ConnectionEntry | undefined;
 }
 
 /**
@@ -45,12 +45,11 @@ export function createDisconnect(
     services.db.getUserByStreamerId(streamerId)?.username === username;
   const tell = (line: string, username: string) => services.emitters.emitLog(line, username);
 
-  function promoteExtra(streamerId: number, username: string, setId?: number | null): ConnectionEntry | undefined {
+  function promoteExtra(username: string, setId?: number | null): ConnectionEntry | undefined {
     const next = services.connections.takeExtra(username);
     if (!next) return undefined;
     if (setId !== undefined) next.setId = setId;
     services.connections.connections.set(username, next);
-    active.saveActiveConn({ streamerId, username, setId: next.setId, platform: next.platform });
     return next;
   }
 
@@ -66,11 +65,12 @@ export function createDisconnect(
     emitStatus(username, services.connections.primaryOf(username) ? 'connected' : 'disconnected');
   }
 
-  function closePrimary(username: string) {
+  function closePrimary(streamerId: number, username: string) {
     const primary = services.connections.primaryOf(username);
     if (!primary) return;
     services.connections.connections.delete(username);
     reconnect.clearAppReconnect(username);
+    active.saveActiveConn(streamerId, username);
     void primary.tiktokLive?.disconnect();
     services.log.log('live', `手動切断: ${username}`);
     services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
@@ -88,6 +88,35 @@ export function createDisconnect(
     showWhetherLive(services, false);
   }
 
+  function endOnePlatform(username: string, platform: Platform): DisconnectResult {
+    const { connections, log, overlayPush } = services;
+    const label = PLATFORM_LABEL(platform);
+    if (connectingUsers.get(username)?.platform === platform) stopConnecting(username);
+    reconnect.clearReconnect(username, platform);
+
+    const extra = connections.takeExtra(username, platform);
+    if (extra) {
+      void extra.tiktokLive?.disconnect();
+      const remain = connections.connectedPlatformCount(username);
+      tell(`⏹ ${label} を切りました（ほかの配信はつないだままです）`, username);
+      log.log(platform, `1サイトだけ切断: ${label}（おまけ）残り=${remain}`);
+      overlayPush.relayNotify();
+      return { ok: true, kind: 'extra', remain };
+    }
+
+    const primary = connections.primaryOf(username);
+    if (primary?.platform !== platform) return { ok: false, reason: 'not-connected' };
+    const next = promoteExtra(username);
+    if (!next) return { ok: false, reason: 'last' };
+    void primary.tiktokLive?.disconnect();
+    const remain = connections.connectedPlatformCount(username);
+    const nextLabel = PLATFORM_LABEL(next.platform);
+    tell(`⏹ ${label} を切りました（${nextLabel} が主になりました）`, username);
+    log.log(platform, `1サイトだけ切断: ${label}（主）→ ${nextLabel} へ昇格`);
+    overlayPush.relayNotify();
+    return { ok: true, kind: 'promoted', now: next.platform, remain };
+  }
+
   const endings: Disconnect & Endings = {
     promoteExtra,
 
@@ -102,7 +131,7 @@ export function createDisconnect(
       else connections.takeExtra(username, platform);
       const retries = kind !== 'streamEnd' && !request.once;
       // A drop that mends itself must not change what the viewers' gifts do.
-      const next = isPrimary ? promoteExtra(streamerId, username, retries ? entry.setId : undefined) : undefined;
+      const next = isPrimary ? promoteExtra(username, retries ? entry.setId : undefined) : undefined;
       const wasLast = isPrimary && !next;
       // What ended by itself can still hold a socket or a timer.
       void connection.disconnect();
@@ -127,8 +156,8 @@ export function createDisconnect(
         reconnect.scheduleExtraReconnect(again);
       } else if (wasLast) {
         reconnect.clearAppReconnect(username);
-        active.clearActiveConn(username);
       }
+      active.saveActiveConn(streamerId, username);
     },
 
     disconnectTikTokCore(streamerId, username) {
@@ -141,40 +170,16 @@ export function createDisconnect(
         void extra.tiktokLive?.disconnect();
         tell(`⏹ ${PLATFORM_LABEL(extra.platform)} を切りました`, username);
       }
-      closePrimary(username);
+      closePrimary(streamerId, username);
     },
 
     disconnectOnePlatform(streamerId, username, name) {
       if (!isOwner(streamerId, username)) return { ok: false, reason: 'auth' };
       if (!name) return { ok: false, reason: 'no-platform' };
-      const { connections, log, overlayPush } = services;
       // A name that is no platform's is found nowhere.
-      const platform = name.toLowerCase() as Platform;
-      const label = PLATFORM_LABEL(platform);
-      if (connectingUsers.get(username)?.platform === platform) stopConnecting(username);
-      reconnect.clearExtraReconnect(username, platform);
-
-      const extra = connections.takeExtra(username, platform);
-      if (extra) {
-        void extra.tiktokLive?.disconnect();
-        const remain = connections.connectedPlatformCount(username);
-        tell(`⏹ ${label} を切りました（ほかの配信はつないだままです）`, username);
-        log.log(platform, `1サイトだけ切断: ${label}（おまけ）残り=${remain}`);
-        overlayPush.relayNotify();
-        return { ok: true, kind: 'extra', remain };
-      }
-
-      const primary = connections.primaryOf(username);
-      if (primary?.platform !== platform) return { ok: false, reason: 'not-connected' };
-      const next = promoteExtra(streamerId, username);
-      if (!next) return { ok: false, reason: 'last' };
-      void primary.tiktokLive?.disconnect();
-      const remain = connections.connectedPlatformCount(username);
-      const nextLabel = PLATFORM_LABEL(next.platform);
-      tell(`⏹ ${label} を切りました（${nextLabel} が主になりました）`, username);
-      log.log(platform, `1サイトだけ切断: ${label}（主）→ ${nextLabel} へ昇格`);
-      overlayPush.relayNotify();
-      return { ok: true, kind: 'promoted', now: next.platform, remain };
+      const result = endOnePlatform(username, name.toLowerCase() as Platform);
+      active.saveActiveConn(streamerId, username);
+      return result;
     },
 
     disconnectPrimary(streamerId, username) {
@@ -183,7 +188,7 @@ export function createDisconnect(
       // With other platforms connected one of them takes over, or no rule would run for them.
       const { ok } = endings.disconnectOnePlatform(streamerId, username, primary.platform);
       if (ok) emitStatus(username, 'connected');
-      else closePrimary(username);
+      else closePrimary(streamerId, username);
     },
   };
   return endings;

@@ -55,6 +55,10 @@ test('the status names the live set by the id that the list of sets has', async 
   expect(live.webEditorLiveStatus()).toMatchObject({ liveSetId: String(setId) });
   db.setSetting('newmode_disabled', '');
 
+  live.youtube.line.emit('disconnected');
+  expect(live.webEditorLiveStatus()).toMatchObject({ connected: [{ platform: 'tiktok' }], returning: ['youtube'] });
+  await live.connect('youtube', setId);
+
   const mismatch = { runningSetId: 9, runningSetName: 'Other', actionSetId: setId, actionSetName: 'Horror' };
   services.gameServers = { checkRunningSetMismatch: () => mismatch } as unknown as GameServers;
   vi.spyOn(db, 'getLocalSetRemoteId').mockReturnValue('site-4');
@@ -95,6 +99,16 @@ test('a press on a platform ends it, and the last one ends everything', async ()
     connected: [],
   });
   expect([tiktok.openLines, youtube.openLines]).toEqual([0, 0]);
+
+  // Nothing is open, but both are to come back.
+  await live.connect('tiktok');
+  await live.connect('youtube');
+  youtube.line.emit('disconnected');
+  tiktok.line.emit('disconnected');
+  expect(webEditorDisconnect('tiktok')).toMatchObject({ state: 'disconnected', connected: [] });
+  expect(live.webEditorLiveStatus()).toMatchObject({ state: 'disconnected', returning: ['youtube'] });
+  webEditorDisconnect('');
+  expect(live.webEditorLiveStatus()).toEqual({ state: 'disconnected', connected: [] });
 
   await live.connect('tiktok');
   await live.connect('youtube');

@@ -14,7 +14,7 @@ import { tellNewPages } from './live-status.ts';
 export interface EditorLive {
   /** Answers at once: how it went is in the log and in the status. An empty `channelId` leaves the stored one. */
   webEditorConnect(channelId: string, platform: string): { state: 'connecting' | 'disconnected' };
-  /** Without a platform everything. One that is the last takes everything with it, what waits to reconnect too. */
+  /** Without a platform everything. One that is the last open one takes everything with it, what waits to reconnect too. */
   webEditorDisconnect(platform: string): DisconnectAnswer;
   /** The set is the primary's. */
   webEditorLiveStatus(): LiveStatus;
@@ -49,12 +49,8 @@ export function createEditorLive(services: Neighbours): EditorLive {
     return streamerId === null || !user ? null : { ...user, streamerId };
   }
 
-  function webEditorConnectedList(username: string): Connected {
-    const { extraConns, primaryOf } = services.connections;
-    const primary = primaryOf(username);
-    const extras = extraConns.get(username)?.values() ?? [];
-    return [...(primary ? [primary] : []), ...extras].map(({ platform }) => ({ platform }));
-  }
+  const webEditorConnectedList = (username: string): Connected =>
+    services.connections.openOf(username).map(({ platform }) => ({ platform }));
 
   /** Kick's channel comes from the member site together with its rooms: a name alone would go on reading the old ones. */
   function storeChannel(platform: Platform, channelId: string, streamerId: number, minecraftUsername: string) {
@@ -99,19 +95,23 @@ export function createEditorLive(services: Neighbours): EditorLive {
       }
       const detail = connectionManager.disconnectOnePlatform(streamerId, username, platform);
       const connected = webEditorConnectedList(username);
-      // Who stops a platform that is still being connected keeps the live one.
+      const isLive = connected.length > 0;
+      // Who stops a platform that is still being connected keeps the others.
       const othersGoOn =
-        detail.ok || (detail.reason === 'not-connected' && services.connections.anyConnected(username));
-      if (othersGoOn) return { state: 'connected', detail, connected };
+        detail.ok ||
+        (detail.reason === 'not-connected' && (isLive || connectionManager.returning(username).length > 0));
+      if (othersGoOn) return { state: isLive ? 'connected' : 'disconnected', detail, connected };
       connectionManager.disconnectTikTokCore(streamerId, username);
       return { state: 'disconnected', detail: { ...detail, fellBackToAll: true }, connected: [] };
     },
 
     webEditorLiveStatus() {
-      const { connections, db, gameServers } = services;
+      const { connectionManager, connections, db, gameServers } = services;
       const username = known(findUser)?.username ?? '';
+      const returning = connectionManager.returning(username);
+      const whatReturns = returning.length > 0 && { returning };
       const primary = connections.primaryOf(username);
-      if (!primary) return { state: 'disconnected', connected: [] };
+      if (!primary) return { state: 'disconnected', connected: [], ...whatReturns };
       const { setId } = primary;
       // By the id that the page's list of sets has.
       const pageId = known(() => {
@@ -124,6 +124,7 @@ export function createEditorLive(services: Neighbours): EditorLive {
         setId: pageId,
         liveSetId: pageId,
         connected: webEditorConnectedList(username),
+        ...whatReturns,
         ...(liveSetName && { liveSetName }),
         gameMismatch: known(() => gameServers.checkRunningSetMismatch(setId)),
       };

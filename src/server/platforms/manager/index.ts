@@ -2,7 +2,7 @@ import type { Platform } from '../../../rules/platforms.ts';
 import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { type ActiveConnections, createActiveConnections } from './active-connections.ts';
-import { type Connect, type ConnectNeighbours, createConnect } from './connect.ts';
+import { type Connect, type ConnectNeighbours, createConnect, type Outcome } from './connect.ts';
 import { createDisconnect, type Disconnect } from './disconnect.ts';
 import { createLiveStatus, type EmitStatus } from './live-status.ts';
 import { createReconnect, type Reconnect } from './reconnect.ts';
@@ -14,8 +14,10 @@ import { CONNECTORS } from './target.ts';
  * when the primary ends.
  */
 export interface ConnectionManager extends Connect, Disconnect {
-  /** Connects what was live when the program ended. Once, after the start. */
+  /** Connects what was live when the program ended, as soon as everything else has settled. */
   restoreAppConnections(): void;
+  /** What has dropped, or was live before a restart, and is being connected again. */
+  returning(username: string): readonly Platform[];
 }
 
 /** What is to be live. */
@@ -37,8 +39,8 @@ export interface Attempt {
   connection?: LiveConnection;
   /** The streamer doesn't want it any more. Nobody waits for it, and whatever comes of it isn't told. */
   stopped: boolean;
-  /** It has failed, for nobody was there to refuse. */
-  isUnanswered: boolean;
+  /** As long as there is no open line. */
+  outcome: Outcome;
 }
 
 /** What the manager's parts have in common. */
@@ -50,17 +52,15 @@ export interface Shared {
   emitStatus: EmitStatus;
 }
 
-/** The restore waits so long after the start, until everything else has settled. */
-export const RESTORE_DELAY_MS = 12_000;
-
 export function createConnectionManager(
   services: ConnectNeighbours & Pick<Services, 'connectionManager'>,
   connectors = CONNECTORS,
 ): ConnectionManager {
+  const reconnect = createReconnect(services);
   const shared: Shared = {
     connectingUsers: new Map(),
-    reconnect: createReconnect(services),
-    active: createActiveConnections(services),
+    reconnect,
+    active: createActiveConnections(services, reconnect),
     emitStatus: createLiveStatus(services),
   };
   const disconnect = createDisconnect(services, shared);
@@ -68,5 +68,6 @@ export function createConnectionManager(
     ...createConnect(services, { ...shared, ...disconnect, connectors }),
     ...disconnect,
     restoreAppConnections: shared.active.restoreAppConnections,
+    returning: (username) => reconnect.returning(username).map(({ platform }) => platform),
   };
 }

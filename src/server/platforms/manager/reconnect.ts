@@ -1,4 +1,4 @@
-import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
+import { PLATFORM_LABEL, PLATFORMS, type Platform } from '../../../rules/platforms.ts';
 import type { Services } from '../../services.ts';
 import type { LiveRequest } from './index.ts';
 
@@ -17,6 +17,13 @@ export interface Reconnect {
    */
   scheduleExtraReconnect(request: LiveRequest): void;
   /**
+   * For what was live before a restart, after so many ms. The extras don't wait for the primary: the first to be back has
+   * its place and its set. Who isn't live any more isn't tried again.
+   */
+  scheduleRestore(request: LiveRequest, isExtra: boolean, delay: number): void;
+  /** What is being retried, the primary first. */
+  returning(username: string): LiveRequest[];
+  /**
    * The primary retry goes on as an extra's, for another platform is the primary now. Gives the set that was to come back;
    * undefined when nothing was.
    */
@@ -25,7 +32,8 @@ export interface Reconnect {
   markAppReconnectStable(username: string, platform: Platform): void;
   markExtraReconnectStable(username: string, platform: Platform): void;
   clearAppReconnect(username: string): void;
-  clearExtraReconnect(username: string, platform: Platform): void;
+  /** In whichever place it was to come back. The first place goes to the next that is being retried. */
+  clearReconnect(username: string, platform: Platform): void;
   clearAllReconnects(username: string): void;
 }
 
@@ -52,6 +60,10 @@ interface Cycle {
   readonly since: number;
   /** The platform has asked for a pause. */
   readonly isPaused?: boolean;
+  /** It was live before a restart, and hasn't been since. */
+  readonly isRestored?: boolean | undefined;
+  /** It is open again, but hasn't held yet. */
+  readonly isUp?: boolean;
   readonly timer: NodeJS.Timeout;
 }
 
@@ -78,7 +90,7 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
 
   function markStable(key: string) {
     const cycle = cycles.get(key);
-    if (cycle) arm(key, cycle, APP_RECONNECT_STABLE_MS, () => forget(key));
+    if (cycle) arm(key, { ...cycle, isRestored: false, isUp: true }, APP_RECONNECT_STABLE_MS, () => forget(key));
   }
 
   /** `again`: makes the same attempt once more. */
@@ -87,7 +99,9 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
     if (!mine) return;
     const outcome = await services.connectionManager.connectAgain(mine.request, key !== mine.request.username);
     if (cycles.get(key) !== mine) return;
-    if (outcome === 'busy') {
+    if (outcome === 'absent' && mine.isRestored) {
+      forget(key);
+    } else if (outcome === 'busy') {
       arm(key, mine, TURN_MS, again);
     } else if (typeof outcome === 'number') {
       arm(key, { ...mine, isPaused: true }, Math.min(outcome, LONGEST_PAUSE_MS), again);
@@ -105,10 +119,10 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
   function attemptExtra(key: string) {
     const cycle = cycles.get(key);
     if (!cycle) return;
-    const { request, waits } = cycle;
+    const { request, waits, isRestored } = cycle;
     const again = () => attemptExtra(key);
     const primary = cycles.get(request.username);
-    if (services.connections.primaryOf(request.username) || primary?.isPaused) {
+    if (services.connections.primaryOf(request.username) || primary?.isPaused || isRestored) {
       void attempt(key, again, reconnect.scheduleExtraReconnect);
     } else if (primary) {
       arm(key, cycle, EXTRA_WAIT_MS, again);
@@ -127,7 +141,7 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
   const reconnect: Reconnect = {
     scheduleAppReconnect(request) {
       const key = request.username;
-      const { attempts: before = 0, since = Date.now() } = cycles.get(key) ?? {};
+      const { attempts: before = 0, since = Date.now(), isRestored } = cycles.get(key) ?? {};
       const attempts = before + 1;
       if (attempts > APP_RECONNECT.maxAttempts) {
         giveUp(key, request, '❌ 再接続できませんでした（手動で接続し直してください）');
@@ -135,13 +149,13 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
       }
       const count = `${attempts}回目/${APP_RECONNECT.maxAttempts}`;
       services.emitters.emitLog(`接続が切れました。自動で再接続しています（${count}）…`, request.username);
-      arm(key, { request, attempts, waits: 0, since }, backOff(attempts), () => attemptApp(key));
+      arm(key, { request, attempts, waits: 0, since, isRestored }, backOff(attempts), () => attemptApp(key));
     },
 
     scheduleExtraReconnect(request) {
       const label = PLATFORM_LABEL(request.platform);
       const key = extraKey(request.username, request.platform);
-      const { attempts: before = 0, waits = 0, since = Date.now() } = cycles.get(key) ?? {};
+      const { attempts: before = 0, waits = 0, since = Date.now(), isRestored } = cycles.get(key) ?? {};
       const attempts = before + 1;
       if (attempts > APP_RECONNECT.maxAttempts) {
         const line = `❌ ${label} に繋ぎ直せませんでした。もう一度「接続」を押してください（ほかの配信は続いています）`;
@@ -150,7 +164,22 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
       }
       const count = `${attempts}回目/${APP_RECONNECT.maxAttempts}`;
       services.emitters.emitLog(`🔁 ${label} に自動で繋ぎ直しています（${count}）…`, request.username);
-      arm(key, { request, attempts, waits, since }, backOff(attempts), () => attemptExtra(key));
+      arm(key, { request, attempts, waits, since, isRestored }, backOff(attempts), () => attemptExtra(key));
+    },
+
+    scheduleRestore(request, isExtra, delay) {
+      const { username, platform } = request;
+      const key = isExtra ? extraKey(username, platform) : username;
+      const cycle = { request, attempts: 0, waits: 0, since: Date.now(), isRestored: true };
+      arm(key, cycle, delay, () => (isExtra ? attemptExtra(key) : attemptApp(key)));
+    },
+
+    returning(username) {
+      const keys = [username, ...PLATFORMS.map((platform) => extraKey(username, platform))];
+      return keys.flatMap((key) => {
+        const cycle = cycles.get(key);
+        return cycle && !cycle.isUp ? [cycle.request] : [];
+      });
     },
 
     retryAsExtra(username) {
@@ -161,12 +190,26 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
     },
 
     markAppReconnectStable(username, platform) {
-      markStable(username);
+      const cycle = cycles.get(username);
+      // Who connects one site by hand right after a restart gets the others back all the same.
+      if (cycle?.isRestored && cycle.request.platform !== platform) reconnect.retryAsExtra(username);
+      else markStable(username);
       forget(extraKey(username, platform));
     },
     markExtraReconnectStable: (username, platform) => markStable(extraKey(username, platform)),
     clearAppReconnect: (username) => forget(username),
-    clearExtraReconnect: (username, platform) => forget(extraKey(username, platform)),
+    clearReconnect(username, platform) {
+      forget(extraKey(username, platform));
+      const primary = cycles.get(username);
+      if (primary?.request.platform !== platform) return;
+      forget(username);
+      // Else nobody waits for it.
+      if (primary.isUp || primary.isRestored) return;
+      const [next] = reconnect.returning(username);
+      if (!next) return;
+      forget(extraKey(username, next.platform));
+      reconnect.scheduleAppReconnect(next);
+    },
     clearAllReconnects(username) {
       for (const [key, { request }] of cycles) if (request.username === username) forget(key);
     },
