@@ -21,6 +21,7 @@ import { mountEffectFiles, mountEffects } from './site/effects.ts';
 import { mountFlags } from './site/flags.ts';
 import { mountGames } from './site/games.ts';
 import { mountHelp, mountStorageAndConsent } from './site/help.ts';
+import { mountGuide, mountVotes } from './site/home.ts';
 import { mountLooks } from './site/looks.ts';
 import { mountMyScreen, mountMyScreenPage } from './site/my-screen.ts';
 import { mountNewSets } from './site/new-sets.ts';
@@ -133,6 +134,7 @@ export async function startPracticeSite(options: {
   mountCardPages(app, data);
   mountCaptchaPage(app);
   mountMyScreenPage(app, data);
+  mountGuide(app);
   if (signing) app.use(`/sign/${token}`, signing);
 
   app.use('/api', (_request, response, next) => {
@@ -165,6 +167,7 @@ export async function startPracticeSite(options: {
   mountAccount(app);
   mountHelp(app, data, chat);
   mountStorageAndConsent(app, data, files);
+  mountVotes(app, data);
   mountProfile(app, data);
   mountViewers(app, data);
   mountRecordings(app);

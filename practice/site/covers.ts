@@ -4,7 +4,7 @@ import { createDice } from '../dice.ts';
 /** Pictures of games: a landscape for each name. A browser asks for them without the token. */
 export function mountCovers(app: Express): void {
   app.get('/covers/:name', ({ params: { name } }, response) => sendCover(response, name, 480, 240));
-  app.get('/guide/pickup/:name', ({ params: { name } }, response) => sendCover(response, name, 800, 600));
+  app.get('/guide/pickup/:name', ({ params: { name } }, response) => sendCover(response, name, 800, 450));
   app.get('/send-games-art/tile/:name', ({ params: { name } }, response) => sendCover(response, name, 200, 200));
 }
 

@@ -45,7 +45,8 @@ export type AccountPart =
   | 'switchbot'
   | 'inbox'
   | 'chat'
-  | 'consent';
+  | 'consent'
+  | 'request_vote';
 
 export function mountPull(app: Express, data: StreamerData): void {
   app.get('/api/sync/pull', ({ query }, response) => {

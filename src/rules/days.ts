@@ -2,6 +2,12 @@
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
+const TO_JAPAN_MS = 9 * 3_600_000;
+
+export function dayInJapan(now: number): string {
+  return new Date(now + TO_JAPAN_MS).toISOString().slice(0, 10);
+}
+
 /** On this machine's calendar. */
 export function ymd(date: Date): string {
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()];

@@ -309,6 +309,9 @@ export interface BootSettings {
   /** The phone's camera can be streamed with overlays over it. */
   STUDIO_ALT_STAGE: boolean;
   STUDIO_WEB_GAMES: readonly string[];
+  /** The account takes part in the site's partner programme, or sees the way into it. */
+  STUDIO_PARTNER: boolean;
+  STUDIO_PARTNER_ENTRY: boolean;
   /** There are overlays besides the program's own. */
   STUDIO_NEW_OVERLAYS: boolean;
   /** Those that only this account may try out. */

@@ -17,6 +17,9 @@ export interface SeasonNews {
   href?: string;
 }
 
+/** Of the newest news in this program. Until the streamer has looked at them, it starts at home. */
+export const NEWS_ID = '2026-08-22-1';
+
 const PICTURES = '/guide/pickup/';
 
 // biome-ignore format: a line for each.
@@ -36,7 +39,7 @@ export const HOME_SEASON_NEWS: readonly SeasonNews[] = [
   { from: '2026-11-26', until: '2026-12-10', first: true, name: 'ガラガラ 新登場 賞を自由に決められる', img: `${PICTURES}garagara.webp`, ov: 'kit-garagara' },
   { from: '2026-11-23', until: '2026-12-07', first: true, name: 'SandpourLite 新機能 連打の速さ MAXで一気に埋める', img: `${PICTURES}sandpour-speed.webp`, game: 'Minecraft SandpourLite' },
   { from: '2026-11-22', until: '2026-12-06', first: true, name: 'おみくじ 新登場 ギフトで運だめし', img: `${PICTURES}omikuji.webp`, ov: 'kit-omikuji' },
-  { from: '2026-11-23', until: '2026-12-06', first: true, name: 'おみくじ（木の箱） 新登場 デザインが選べる', img: `${PICTURES}omikuji-box.webp`, ov: 'kit-omikuji-box' },
+  { from: '2026-11-23', until: '2026-12-07', first: true, name: 'おみくじ（木の箱） 新登場 デザインが選べる', img: `${PICTURES}omikuji-box.webp`, ov: 'kit-omikuji-box' },
 ];
 
 /** The overlays that most streamers use. */
@@ -47,6 +50,17 @@ export const HOME_HOT_OV: readonly string[] = [
   'kit-gacha',
   'kit-garagara',
   'kit-top-gift',
+];
+
+/** Games by their cards' names: those that are pointed out first, and those that most streamers play. */
+export const HOME_PICK_FIRST: readonly string[] = ['Minecraft SandpourLite', 'Talvessa', 'Drummick'];
+export const HOME_HOT_GAMES: readonly string[] = [
+  'Minecraft SandpourLite',
+  'Drummick',
+  'Minecraft サバイバル',
+  'Quakefold',
+  'Talvessa',
+  'Minecraft Sandpour',
 ];
 
 /** Overlays for these days, each with what is said about it. */
@@ -64,7 +78,7 @@ export const SEASON_OVERLAYS: readonly (Pick<SeasonNews, 'from' | 'until' | 'img
   },
 ];
 
-/** `today`: "YYYY-MM-DD" in Japan. */
+/** `today`: the day in Japan. */
 export function isInDays({ from = '', until = '9' }: Pick<SeasonNews, 'from' | 'until'>, today: string): boolean {
   return from <= today && today <= until;
 }

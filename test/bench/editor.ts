@@ -1,5 +1,6 @@
 import { chromium, type Page } from 'playwright-core';
 import { findBrowser } from '../../src/common/browser.ts';
+import { earlierVisits } from '../browser.ts';
 import { startStudio } from '../editor/studio.ts';
 import { type Figure, inTurn } from './figure.ts';
 import { timeToPaint } from './paint.ts';
@@ -12,7 +13,8 @@ export async function measureEditor(): Promise<Figure[]> {
   const studio = await startStudio();
   const executablePath = findBrowser();
   const browser = await chromium.launch({ ...(executablePath && { executablePath }) });
-  const newPage = async () => (await browser.newContext({ viewport: { width: 1280, height: 800 } })).newPage();
+  const viewport = { width: 1280, height: 800 };
+  const newPage = async () => (await browser.newContext({ viewport, storageState: earlierVisits(studio) })).newPage();
 
   async function press(page: Page, selector: string): Promise<number> {
     const former = await page.locator('h1').textContent();

@@ -1,6 +1,7 @@
 import { chromium } from 'playwright-core';
 import type { StreamerData } from '../../practice/site/streamer-data.ts';
 import { findBrowser } from '../../src/common/browser.ts';
+import { earlierVisits } from '../browser.ts';
 import { hands, startStudio } from '../editor/studio.ts';
 import { type Figure, inTurn } from './figure.ts';
 import { timeToPaint } from './paint.ts';
@@ -27,7 +28,8 @@ export async function measureRuleList(): Promise<Figure[]> {
   fillSet(studio.site.data);
   const executablePath = findBrowser();
   const browser = await chromium.launch({ ...(executablePath && { executablePath }) });
-  const newPage = async () => (await browser.newContext({ viewport: { width: 1280, height: 800 } })).newPage();
+  const viewport = { width: 1280, height: 800 };
+  const newPage = async () => (await browser.newContext({ viewport, storageState: earlierVisits(studio) })).newPage();
 
   try {
     const ours = await newPage();

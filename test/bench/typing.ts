@@ -1,6 +1,7 @@
 import { chromium, type Page } from 'playwright-core';
 import { command, rulesOf } from '../../practice/site/first-evening.ts';
 import { findBrowser } from '../../src/common/browser.ts';
+import { earlierVisits } from '../browser.ts';
 import { startStudio } from '../editor/studio.ts';
 import { type Figure, inTurn } from './figure.ts';
 
@@ -23,7 +24,8 @@ export async function measureTyping(): Promise<Figure[]> {
   const studio = await startStudio();
   const executablePath = findBrowser();
   const browser = await chromium.launch({ ...(executablePath && { executablePath }) });
-  const newPage = async () => (await browser.newContext({ viewport: { width: 1280, height: 800 } })).newPage();
+  const viewport = { width: 1280, height: 800 };
+  const newPage = async () => (await browser.newContext({ viewport, storageState: earlierVisits(studio) })).newPage();
   const typeKey = async (page: Page) => {
     await page.evaluate(HEAR_KEY);
     await page.keyboard.press('a');

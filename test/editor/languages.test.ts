@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { startPracticeSite } from '../../practice/site.ts';
 import { inPage, usePractice } from '../browser.ts';
 import { cleanUp, startTestServer } from '../server.ts';
+import { AT_GAMES } from './studio.ts';
 
 const TABLES: Record<string, Record<string, string>> = {
   en: {
@@ -27,6 +28,7 @@ const program = usePractice(async () => {
   const signedOut = await startTestServer({ token: '', env: { AUTH_UI_LANG: 'ar' } });
   return {
     url: server.url,
+    kept: AT_GAMES,
     signedOut: signedOut.url,
     async close() {
       await cleanUp();

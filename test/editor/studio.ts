@@ -3,6 +3,7 @@ import type { Router } from 'express';
 import type { Locator, Page } from 'playwright-core';
 import { earlierEvenings } from '../../practice/site/earlier-evenings.ts';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import { NEWS_ID } from '../../src/rules/season-news.ts';
 import { cleanUp, startTestServer } from '../server.ts';
 
 /** The program with the evenings of a streamer who has used it for a while. For `usePractice`. */
@@ -11,12 +12,16 @@ export interface Studio {
   site: PracticeSite;
   /** What the server has asked of the shell. */
   toShell: unknown[];
+  kept: Readonly<Record<string, string>>;
   /** It ends at once, without a word. */
   crashServer(): Promise<unknown>;
   /** At the same place and with the same data. */
   startServer(): Promise<unknown>;
   close(): Promise<void>;
 }
+
+/** Of a streamer who has seen the news and was at the games last. */
+export const AT_GAMES = { 'qvr-toptab': 'game', 'qvr-news-seen': NEWS_ID };
 
 interface StudioOptions {
   /** For a site that signs the requests to TikTok. */
@@ -39,6 +44,7 @@ export async function startStudio({ signing, program, env }: StudioOptions = {})
     url,
     site,
     toShell,
+    kept: AT_GAMES,
     crashServer() {
       server.process.kill('SIGKILL');
       return once(server.process, 'exit');

@@ -3,16 +3,17 @@ import { AccountButton, startAccount } from './account/index.ts';
 import { boot } from './boot.ts';
 import { followCounters } from './counters/index.ts';
 import { Frame } from './frame/frame.tsx';
-import { LiveMonitor } from './frame/live-monitor.tsx';
+import { findLiveMonitor, LiveMonitor } from './frame/live-monitor.tsx';
 import { keepScrollPlaces } from './frame/scroll-places.ts';
 import { onServerEvent, sendCommand } from './frame/server-events.ts';
 import { keepOutFiles } from './frame/stray-files.ts';
 import { startStreamAddress } from './frame/stream-address.tsx';
-import { lastTopTab, setTopTab, topTab } from './frame/tabs.ts';
+import { lastTopTab, setTopTab, tabSentTo, topTab } from './frame/tabs.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
 import { GameWindows, startGames } from './games/index.ts';
 import { GiftWindow } from './gifts/index.ts';
 import { HelpButton, InquiryWindows, openInquiry, startHelp } from './help/index.ts';
+import { newsSeen, openOverlaySentTo, startHome } from './home/index.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/index.ts';
 import { followLog, Log, LogButton } from './log/index.ts';
 import { startLooks } from './looks/index.ts';
@@ -33,6 +34,7 @@ import { followUpdates, UpdateBar } from './updates/index.tsx';
 
 /** In this order. One that fails costs what it brings, and not the page. */
 const steps = {
+  startHome,
   startSets,
   startGames,
   startLooks,
@@ -49,7 +51,9 @@ const steps = {
   followRuleSounds,
   startLive,
   startSpeech,
+  findLiveMonitor,
   showLastPlace,
+  openOverlaySentTo,
   keepScrollPlaces,
   runForPhone,
   startUndoKeys,
@@ -61,9 +65,9 @@ const steps = {
   nameForOthers,
 };
 
-/** Where the streamer was when the program ended. */
+/** Where the streamer was when the program ended, unless there is news. */
 function showLastPlace() {
-  setTopTab(lastTopTab());
+  setTopTab(tabSentTo() ?? (newsSeen() ? lastTopTab() : 'home'));
   if (topTab.value?.name === 'game') void reopenSet();
 }
 

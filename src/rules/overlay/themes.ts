@@ -1,3 +1,5 @@
+import { dayInJapan } from '../days.ts';
+
 /** From when to when, month and day in Japan, both days included. One may run over the new year. */
 export const SEASONS = {
   xmas: { from: '12-01', to: '12-26' },
@@ -77,3 +79,12 @@ export const THEME_IDS: readonly string[] = [
   ...THEMES.map((theme) => theme.id),
   ...seasonal.flatMap((theme) => plain.map((base) => `${theme.id}~${base.id}`)),
 ];
+
+/** By the day in Japan. One without a season always is. */
+export function inSeason(id: string, now: number): boolean {
+  const season = THEMES.find((theme) => theme.id === id)?.season;
+  if (!season) return true;
+  const { from, to } = SEASONS[season];
+  const today = dayInJapan(now).slice(5);
+  return from <= to ? from <= today && today <= to : from <= today || today <= to;
+}

@@ -16,6 +16,7 @@ import { effectRoutes } from './tables/effects.ts';
 import { flagRoutes } from './tables/flags.ts';
 import { gameRoutes } from './tables/games.ts';
 import { helpRoutes } from './tables/help.ts';
+import { homeRoutes } from './tables/home.ts';
 import { lookRoutes } from './tables/looks.ts';
 import { myScreenRoutes } from './tables/my-screen.ts';
 import { overlayCardRoutes } from './tables/overlay-cards.ts';
@@ -86,6 +87,7 @@ export function mountEditor(
     ...lookRoutes(services, slots),
     ...rankingRoutes,
     ...overlayCardRoutes,
+    ...homeRoutes,
     ...effectRoutes,
     ...myScreenRoutes,
     ...testSendRoutes(services),

@@ -33,6 +33,8 @@ export function mountPage(app: Express, services: Pick<Services, 'config' | 'db'
       STUDIO_WEB_GAMES: asList(jsonOf(db.getSetting('feature_webGames') ?? '')).filter(
         (game) => typeof game === 'string',
       ),
+      STUDIO_PARTNER: has('partner'),
+      STUDIO_PARTNER_ENTRY: has('partnerEntry'),
       STUDIO_NEW_OVERLAYS: true,
     };
   }

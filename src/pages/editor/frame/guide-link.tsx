@@ -1,5 +1,5 @@
-import { boot } from '../boot.ts';
-import { Icon, pageAddress } from '../ui/index.ts';
+import { Icon } from '../ui/index.ts';
+import { siteHref } from './site-page.ts';
 
 interface GuideLinkProps {
   /** The page's name in the member site's guide. */
@@ -12,7 +12,7 @@ export function GuideLink({ page, label = '使い方' }: GuideLinkProps) {
   return (
     <a
       class="icon-button"
-      href={boot.STUDIO_SITE_ORIGIN + pageAddress(`/guide/${page}/`)}
+      href={siteHref(`/guide/${page}/`)}
       target="_blank"
       rel="noreferrer"
       title={label}

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { ComponentType } from 'preact';
-import { remember, remembered } from '../saving/browser-storage.ts';
+import { leftHere, remember, remembered } from '../saving/browser-storage.ts';
 
 /** One of the pages under the header. It is drawn when it is first chosen, and stays in the page from then on. */
 export interface Tab {
@@ -9,6 +9,8 @@ export interface Tab {
   view: ComponentType;
   /** Which of its views is shown, where it has several: each is found where it was left. */
   place?: ReadonlySignal<string>;
+  /** Why it has a dot. Empty for none. */
+  news?: ReadonlySignal<string>;
   /** Each time that it is chosen. */
   onShow?(): void;
   /** Before any tab is chosen, also this one again: that leads back to its beginning. */
@@ -21,6 +23,8 @@ export type TabName = (typeof ORDER)[number];
 const ORDER = ['home', 'overlay', 'game', 'real', 'mobile', 'viewers', 'store'] as const;
 
 const STORED = 'qvr-toptab';
+const SENT_TO = 'qvr-toptab-go';
+const SENDABLE = ['home', 'overlay', 'game', 'viewers'];
 
 const registered = signal<readonly Tab[]>([]);
 const chosen = signal<Tab | null>(null);
@@ -48,4 +52,10 @@ export function setTopTab(name: string): void {
 export function lastTopTab(): string {
   const name = remembered(STORED) ?? '';
   return name === 'store' ? '' : name;
+}
+
+/** Another page sends the streamer to this tab. Null when none does. */
+export function tabSentTo(): string | null {
+  const sent = leftHere(SENT_TO) ?? '';
+  return SENDABLE.includes(sent) && registered.value.some(({ name }) => name === sent) ? sent : null;
 }

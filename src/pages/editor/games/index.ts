@@ -5,8 +5,10 @@ import { FindBand } from './picker/find-band.tsx';
 import { GamePicker } from './picker/picker.tsx';
 
 /** The games that sets can be made for, and the way from a game to a set that works. */
-export { categories, gamesState, gpLoad, templates } from './catalogue.ts';
+export { type GameCard, GP_WHERE, gpNewOf, gpPopOf, gpRecentAdd, type Popularity } from './cards.ts';
+export { categories, games, gamesState, gpLoad, gpPopRead, popularity, templates } from './catalogue.ts';
 export { GameWindows } from './game-windows.tsx';
+export { gpInfo } from './make-set.ts';
 export {
   openPosterWall,
   openSubcategoryModal,

@@ -22,6 +22,7 @@ export { ovAvail } from './find/account.ts';
 export { openedPane, openOverlay, setOvCat } from './find/filters.ts';
 export { registerCardButton, registerPane } from './find/panes.ts';
 export { SoundButton } from './previews/card-preview.tsx';
+export { KindPreview } from './previews/kind-preview.tsx';
 
 /** For the pages in previews: they look for these on the windows around them. */
 export const previewHost = {

@@ -16,3 +16,14 @@ export function remembered(key: string): string | null {
     return null;
   }
 }
+
+/** What another page has left here for this one, on its way to it. It is read once. */
+export function leftHere(key: string): string | null {
+  try {
+    const text = sessionStorage.getItem(key);
+    sessionStorage.removeItem(key);
+    return text;
+  } catch {
+    return null;
+  }
+}

@@ -1,7 +1,5 @@
-import { SEASONS, THEME_IDS, THEMES } from '../../../rules/overlay/themes.ts';
+import { inSeason, SEASONS, THEME_IDS, THEMES } from '../../../rules/overlay/themes.ts';
 import type { QvrTheme } from '../shared/page-faces.ts';
-
-const TO_JAPAN_MS = 9 * 3_600_000;
 
 /** Which theme is drawn when. A page may stay open for days, so each question looks at the clock again. */
 export function createThemeRegistry(now: () => number): QvrTheme {
@@ -18,13 +16,7 @@ export function createThemeRegistry(now: () => number): QvrTheme {
     SEASONS,
     ALL: THEME_IDS,
     IDS,
-    inSeason(id, time = now()) {
-      const season = THEMES.find((theme) => theme.id === id)?.season;
-      if (!season) return true;
-      const { from, to } = SEASONS[season];
-      const today = new Date(time + TO_JAPAN_MS).toISOString().slice(5, 10);
-      return from <= to ? from <= today && today <= to : from <= today || today <= to;
-    },
+    inSeason: (id, time = now()) => inSeason(id, time),
     resolve(value) {
       followSeason();
       const [id = '', base = 'standard'] = THEME_IDS.find((known) => known === value)?.split('~') ?? [];

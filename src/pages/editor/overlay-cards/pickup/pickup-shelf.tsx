@@ -1,10 +1,9 @@
-import { streamAddress } from '../../frame/stream-address.tsx';
-import { siteAddress } from '../../pc-games/index.ts';
-import { Badge, Empty, FrameBox, JA_VIEWER, JapaneseName, Picture } from '../../ui/index.ts';
+import { sitePicture } from '../../frame/site-page.ts';
+import { Badge, Empty, JA_VIEWER, JapaneseName, Picture } from '../../ui/index.ts';
 import { KindIcon } from '../card/kind-icon.tsx';
 import { ovAvail } from '../find/account.ts';
 import { openOverlay } from '../find/filters.ts';
-import { NearBox } from '../previews/near-box.tsx';
+import { KindPreview } from '../previews/kind-preview.tsx';
 import { NOV_PREV_SIZE } from '../previews/orientation.ts';
 import { ovRecSections, type Tile } from './sections.ts';
 
@@ -30,19 +29,14 @@ export function PickupShelf() {
 
 /** Leads to the overlay's card. */
 function PickupTile({ kind, img, imgEn = img, sub, isNew }: Tile) {
-  const size = NOV_PREV_SIZE.landscape;
   const picture = JA_VIEWER() ? img : imgEn;
   return (
     <button type="button" class="pickup-tile" onClick={() => openOverlay(kind.id)}>
-      <NearBox {...size}>
-        {streamAddress() ? (
-          <FrameBox title="プレビュー" src={`/o/app?view=${kind.id}&preview=1`} {...size} />
-        ) : (
-          <Picture address={picture && withCors(siteAddress(picture))}>
-            <KindIcon {...kind} />
-          </Picture>
-        )}
-      </NearBox>
+      <KindPreview id={kind.id} {...NOV_PREV_SIZE.landscape}>
+        <Picture address={picture && sitePicture(picture)}>
+          <KindIcon {...kind} />
+        </Picture>
+      </KindPreview>
       <strong>
         {isNew && <Badge>NEW</Badge>}
         <JapaneseName text={kind.name} />
@@ -51,6 +45,3 @@ function PickupTile({ kind, img, imgEn = img, sub, isNew }: Tile) {
     </button>
   );
 }
-
-/** The site lends its pictures to other origins when it is asked like this. */
-const withCors = (address: string) => `${address}${address.includes('?') ? '&' : '?'}cors=1`;

@@ -1,3 +1,4 @@
+import { dayInJapan } from '../../../../rules/days.ts';
 import type { OverlayKind } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { ovById, ovShelfOf } from '../../../../rules/overlay/catalogue/shelves.ts';
 import { HOME_HOT_OV, HOME_SEASON_NEWS, isInDays, SEASON_OVERLAYS } from '../../../../rules/season-news.ts';
@@ -20,10 +21,8 @@ export interface Tile {
   isNew?: true;
 }
 
-const TO_JAPAN_MS = 9 * 3_600_000;
-
 export function ovRecSections(now: number, isOffered: (id: string) => boolean): PickupSection[] {
-  const today = new Date(now + TO_JAPAN_MS).toISOString().slice(0, 10);
+  const today = dayInJapan(now);
   const taken = new Set<string>();
   const tileOf = (id: string, more: Partial<Tile> = {}): Tile[] => {
     const kind = ovById(id);

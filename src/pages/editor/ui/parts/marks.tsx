@@ -17,6 +17,11 @@ export function Mark({ kind, children }: MarkProps) {
   );
 }
 
+/** There is something that the streamer hasn't seen. */
+export function NewsDot({ text }: { text: string }) {
+  return <span class="news-dot" role="img" aria-label={text} title={text} />;
+}
+
 interface BadgeProps {
   /** "quiet" for what need not catch the eye, "amber" for what wants a look. */
   kind?: 'normal' | 'quiet' | 'amber';

@@ -84,3 +84,21 @@ export function ListRow({ current = false, icon, count, disabled = false, onPres
     </button>
   );
 }
+
+interface ListLinkProps {
+  /** Opens in the streamer's own browser. */
+  href: string;
+  icon?: IconName | undefined;
+  children: ComponentChildren;
+}
+
+/** Among them, a way out of the program. */
+export function ListLink({ href, icon, children }: ListLinkProps) {
+  return (
+    <a class="list-row" href={href} target="_blank" rel="noreferrer">
+      {icon && <Icon name={icon} />}
+      <span class="list-row-name">{children}</span>
+      <span class="list-row-count">↗</span>
+    </a>
+  );
+}

@@ -1,0 +1,12 @@
+import { boot } from '../boot.ts';
+import { pageAddress } from '../ui/index.ts';
+
+/** A page of the member site, in the page's language where it has one. For links that open in the streamer's own browser. */
+export function siteHref(path: string): string {
+  return boot.STUDIO_SITE_ORIGIN + pageAddress(path);
+}
+
+/** A picture of the site's guide. The site lends it to other origins when it is asked like this. */
+export function sitePicture(path: string): string {
+  return `${boot.STUDIO_SITE_ORIGIN}${path}${path.includes('?') ? '&' : '?'}cors=1`;
+}

@@ -1,0 +1,91 @@
+import { ovById, ovShelfOf } from '../../../../rules/overlay/catalogue/shelves.ts';
+import { HOME_HOT_OV } from '../../../../rules/season-news.ts';
+import { setTopTab } from '../../frame/tabs.ts';
+import type { GameCard } from '../../games/index.ts';
+import { KindIcon, KindPreview, ovAvail } from '../../overlay-cards/index.ts';
+import { Button, Icon, type IconName } from '../../ui/index.ts';
+import { homePickOpen } from './open-way.ts';
+import { popularGames, type Slide, shortName } from './pickup.ts';
+import { SlidePicture } from './slide-picture.tsx';
+import { type Tile, TileRow } from './tile-row.tsx';
+
+/** As wide as the overlays are laid out, before they are shrunk to their tiles. */
+const PREVIEW = { width: 1067, height: 600 };
+
+export function NewRow({ slides }: { slides: readonly Slide[] }) {
+  const tiles = slides
+    .filter(({ isPopular }) => !isPopular)
+    .map((slide) => ({
+      key: slide.title,
+      name: shortName(slide),
+      isNew: true,
+      view: <SlidePicture picture={slide.picture} />,
+      onPress: () => homePickOpen(slide.way),
+    }));
+  if (tiles.length === 0) return null;
+  return (
+    <section class="welcome-part">
+      <Head icon="sparkles" title="新着" text="新しく追加されたもの" />
+      <TileRow label="新着" tiles={tiles} />
+    </section>
+  );
+}
+
+export function PopularRows({ cards }: { cards: readonly GameCard[] }) {
+  const overlays = HOME_HOT_OV.flatMap((id): Tile[] => {
+    const kind = ovById(id);
+    if (!kind || !ovAvail(id) || !ovShelfOf(id)) return [];
+    return [
+      {
+        key: id,
+        name: kind.name,
+        view: (
+          <KindPreview id={id} {...PREVIEW}>
+            <KindIcon {...kind} />
+          </KindPreview>
+        ),
+        onPress: () => homePickOpen({ to: 'overlay', id }),
+      },
+    ];
+  });
+  const games = popularGames(cards).map(({ key, name, cover, icon }) => ({
+    key,
+    name,
+    view: <SlidePicture picture={{ address: cover || icon }} />,
+    onPress: () => homePickOpen({ to: 'game', key }),
+  }));
+  if (overlays.length + games.length === 0) return null;
+  return (
+    <section class="welcome-part">
+      <Head icon="fire" title="人気" text="迷ったらまずはここから" />
+      <PopularRow title="オーバーレイ" tiles={overlays} onMore={() => setTopTab('overlay')} />
+      <PopularRow title="ゲーム" tiles={games} onMore={() => setTopTab('game')} />
+    </section>
+  );
+}
+
+function PopularRow({ title, tiles, onMore }: { title: string; tiles: readonly Tile[]; onMore(): unknown }) {
+  if (tiles.length === 0) return null;
+  return (
+    <>
+      <header class="welcome-head">
+        <h3>{title}</h3>
+        <Button kind="quiet" onPress={onMore}>
+          すべて見る
+          <Icon name="next" />
+        </Button>
+      </header>
+      <TileRow label={title} tiles={tiles} />
+    </>
+  );
+}
+
+function Head({ icon, title, text }: { icon: IconName; title: string; text: string }) {
+  return (
+    <header class="welcome-title">
+      <Icon name={icon} />
+      <h2>{title}</h2>
+      <p>{text}</p>
+    </header>
+  );
+}

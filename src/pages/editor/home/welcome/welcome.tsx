@@ -1,0 +1,104 @@
+import { useEffect } from 'preact/hooks';
+import { setTopTab, topTab } from '../../frame/tabs.ts';
+import { games, gamesState, popularity } from '../../games/index.ts';
+import { setOvCat } from '../../overlay-cards/index.ts';
+import { Button, Guarded, JA_VIEWER } from '../../ui/index.ts';
+import { news } from '../news/news.ts';
+import { homeNext } from '../next-step.ts';
+import { Carousel } from '../pickup/carousel.tsx';
+import { homePickOpen } from '../pickup/open-way.ts';
+import { homePickup, type Slide } from '../pickup/pickup.ts';
+import { NewRow, PopularRows } from '../pickup/rows.tsx';
+import { setHomeView } from '../views.ts';
+import { VoteCard } from '../votes/vote-card.tsx';
+import { isVoting, rvLoad, rvVote, voteError, votes, votesState } from '../votes/votes.ts';
+import { Faq } from './faq.tsx';
+import { Hero } from './hero.tsx';
+import { NewestNews } from './newest-news.tsx';
+import { NextStepCard } from './next-step-card.tsx';
+
+const HOME_NEWS_N = 3;
+const REREAD_MS = 60_000;
+
+/** What the home tab begins with: the next step for a newcomer, and what is new for whoever knows the way. */
+export function Welcome() {
+  useEffect(() => {
+    const timer = setInterval(() => {
+      if (topTab.peek()?.name === 'home' && document.visibilityState === 'visible') void rvLoad();
+    }, REREAD_MS);
+    return () => clearInterval(timer);
+  }, []);
+  return (
+    <div class="welcome">
+      <Hero />
+      <Guarded name="つぎにやること">
+        <Next />
+      </Guarded>
+      <Guarded name="ピックアップ">
+        <Discoveries />
+      </Guarded>
+      <Faq />
+      <NewestNews items={news.value.slice(0, HOME_NEWS_N)} onOpen={() => setHomeView('updates')} />
+      <TryIt />
+    </div>
+  );
+}
+
+function Next() {
+  const next = homeNext();
+  return next && <NextStepCard {...next} />;
+}
+
+function Discoveries() {
+  const cards = games.value?.filter(({ preview }) => !preview) ?? null;
+  const slides = cards
+    ? homePickup({
+        cards,
+        popularity: popularity.value,
+        isJapanese: JA_VIEWER(),
+        now: window.__QVR_THEME_NOW ?? Date.now(),
+      })
+    : [];
+  return (
+    <>
+      <Pickup slides={slides} isComing={!cards && gamesState.value.is !== 'failed'} />
+      <NewRow slides={slides} />
+      <PopularRows cards={cards ?? []} />
+    </>
+  );
+}
+
+/** What is still being read has its place already, so that nothing moves when it comes. */
+function Pickup({ slides, isComing }: { slides: readonly Slide[]; isComing: boolean }) {
+  const vote = votes.value;
+  const card = vote && <VoteCard vote={vote} isVoting={isVoting.value} error={voteError.value} onVote={rvVote} />;
+  if (slides.length === 0 && !isComing) return card;
+  return (
+    <section class="welcome-part">
+      <h2>ピックアップ</h2>
+      <div class="home-pickup">
+        {isComing ? <div class="carousel" /> : <Carousel slides={slides} onOpen={({ way }) => homePickOpen(way)} />}
+        {card ?? (votesState.value.is !== 'failed' && <div class="vote" />)}
+      </div>
+    </section>
+  );
+}
+
+function TryIt() {
+  return (
+    <section class="try-it">
+      <div>
+        <h2>まずは触ってみる</h2>
+        <p>カードの「▶ テスト送信」で、演出の見え方をすぐ確認できます。</p>
+      </div>
+      <Button
+        onPress={() => {
+          setOvCat('gift');
+          setTopTab('overlay');
+        }}
+      >
+        触ってみる
+      </Button>
+    </section>
+  );
+}
