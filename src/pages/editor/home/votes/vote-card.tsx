@@ -8,10 +8,12 @@ interface VoteCardProps {
   error: string;
   /** 0 takes the vote back. */
   onVote(itemId: number): unknown;
+  /** To say what is missing. */
+  onRequest(): unknown;
 }
 
 /** What is built next, as the streamers want it. */
-export function VoteCard({ vote, isVoting, error, onVote }: VoteCardProps) {
+export function VoteCard({ vote, isVoting, error, onVote, onRequest }: VoteCardProps) {
   const { round, total, mine, signedIn, items, making, done } = vote;
   const most = Math.max(1, items[0]?.votes ?? 0);
   return (
@@ -71,13 +73,18 @@ export function VoteCard({ vote, isVoting, error, onVote }: VoteCardProps) {
           {error}
         </p>
       )}
-      <p class="vote-foot">
+      <footer class="vote-foot">
+        <p>
         {items.length === 0
           ? '運営が選んだリクエストが、ここの候補になります'
           : signedIn
             ? '1人1票・何度でも入れ替えできます・1位を作ります'
             : 'ログインすると投票できます（1人1票）・1位を作ります'}
-      </p>
+        </p>
+        <Button dense kind="quiet" onPress={onRequest}>
+          リクエストを送る →
+        </Button>
+      </footer>
     </section>
   );
 }

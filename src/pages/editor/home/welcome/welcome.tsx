@@ -1,6 +1,7 @@
 import { useEffect } from 'preact/hooks';
 import { setTopTab, topTab } from '../../frame/tabs.ts';
 import { games, gamesState, popularity } from '../../games/index.ts';
+import { openInquiry } from '../../help/index.ts';
 import { setOvCat } from '../../overlay-cards/index.ts';
 import { Button, Guarded, JA_VIEWER } from '../../ui/index.ts';
 import { news } from '../news/news.ts';
@@ -71,7 +72,15 @@ function Discoveries() {
 /** What is still being read has its place already, so that nothing moves when it comes. */
 function Pickup({ slides, isComing }: { slides: readonly Slide[]; isComing: boolean }) {
   const vote = votes.value;
-  const card = vote && <VoteCard vote={vote} isVoting={isVoting.value} error={voteError.value} onVote={rvVote} />;
+  const card = vote && (
+    <VoteCard
+      vote={vote}
+      isVoting={isVoting.value}
+      error={voteError.value}
+      onVote={rvVote}
+      onRequest={() => openInquiry('req')}
+    />
+  );
   if (slides.length === 0 && !isComing) return card;
   return (
     <section class="welcome-part">
