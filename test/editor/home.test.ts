@@ -40,9 +40,10 @@ test('unread news bring the streamer home until they are read, and then the prog
   expect(await home.shownTab()).toBe('オーバーレイ');
   // Another page sends the streamer here.
   await page.evaluate("sessionStorage.setItem('qvr-toptab-go', 'game')");
-  await page.evaluate("sessionStorage.setItem('qvr-pick-go', Date.now() + '|ov:play:kit-gacha')");
   await page.reload();
   expect(await home.shownTab()).toBe('ゲーム');
+  await page.evaluate("sessionStorage.setItem('qvr-pick-go', Date.now() + '|ov:play:kit-gacha')");
+  await page.reload();
   await expect.poll(home.shownTab).toBe('オーバーレイ');
 });
 
@@ -90,8 +91,8 @@ test('the carousel follows the hand in a ring, and a drag opens nothing', async 
 test('a vote counts once, can be moved and taken back, and no late answer hides it', async () => {
   const { site } = studio.practice;
   const home = await openHome();
-  const buttons = () => home.votes.getByRole('button').allTextContents();
-  const pressOn = (place: number) => home.votes.getByRole('button').nth(place).click();
+  const buttons = () => home.votes.locator('li button').allTextContents();
+  const pressOn = (place: number) => home.votes.locator('li button').nth(place).click();
   await expect.poll(buttons).toEqual(['投票する', '投票する', '投票する']);
   await pressOn(1);
   await expect.poll(buttons).toEqual(['これに変える', '投票済み', 'これに変える']);

@@ -75,11 +75,11 @@ export function VoteCard({ vote, isVoting, error, onVote, onRequest }: VoteCardP
       )}
       <footer class="vote-foot">
         <p>
-        {items.length === 0
-          ? '運営が選んだリクエストが、ここの候補になります'
-          : signedIn
-            ? '1人1票・何度でも入れ替えできます・1位を作ります'
-            : 'ログインすると投票できます（1人1票）・1位を作ります'}
+          {items.length === 0
+            ? '運営が選んだリクエストが、ここの候補になります'
+            : signedIn
+              ? '1人1票・何度でも入れ替えできます・1位を作ります'
+              : 'ログインすると投票できます（1人1票）・1位を作ります'}
         </p>
         <Button dense kind="quiet" onPress={onRequest}>
           リクエストを送る →
