@@ -30,7 +30,13 @@ interface Message {
   at: string;
 }
 
-const KINDS: Readonly<Record<string, string>> = { '.jpg': 'image', '.png': 'image', '.webp': 'image', '.mp4': 'video' };
+const KINDS: Readonly<Record<string, string>> = {
+  '.jpg': 'image',
+  '.png': 'image',
+  '.webp': 'image',
+  '.mp4': 'video',
+  '.webm': 'video',
+};
 
 /** `folder`: for what is attached. */
 export async function startPracticeChat(data: StreamerData, folder: string): Promise<PracticeChat> {

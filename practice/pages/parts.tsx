@@ -91,6 +91,7 @@ const set =
 /** What was done last, for the eye and for tests. */
 const done = signal('');
 const isWindowOpen = signal(false);
+const isDrawerOpen = signal(false);
 
 function Buttons() {
   const { running } = values.value;
@@ -402,6 +403,13 @@ function Floating() {
         >
           window
         </Button>
+        <Button
+          onPress={() => {
+            isDrawerOpen.value = true;
+          }}
+        >
+          window at the end
+        </Button>
         <Menu
           look="icon"
           label="menu"
@@ -442,6 +450,17 @@ function Floating() {
       </Row>
       <output>{done.value}</output>
       {isWindowOpen.value && <PracticeWindow />}
+      {isDrawerOpen.value && (
+        <Window
+          atEnd
+          title="お問い合わせ"
+          onClose={() => {
+            isDrawerOpen.value = false;
+          }}
+        >
+          <p>返事はここに届きます。</p>
+        </Window>
+      )}
     </Group>
   );
 }

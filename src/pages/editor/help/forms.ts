@@ -80,7 +80,9 @@ export async function attach(form: Form): Promise<void> {
   twAttachFail(tooLarge, 'too_big', `1つ ${maxMb}MB まで`);
 }
 
-export function detach({ attachments }: Form, gone: readonly Attachment[]): void {
+export function detach({ attachments, line, isSending }: Form, gone: readonly Attachment[]): void {
+  // What was wrong may be right now.
+  if (!isSending.value) line.value = null;
   attachments.value = attachments.value.filter((one) => !gone.includes(one));
   for (const { url } of gone) if (url) URL.revokeObjectURL(url);
 }

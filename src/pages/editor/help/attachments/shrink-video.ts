@@ -21,7 +21,7 @@ export async function attShrinkVideo(file: File, { room, maxMb, onPercent }: Vid
   const input = new media.Input({ source: new media.BlobSource(file), formats: media.ALL_FORMATS });
   try {
     const seconds = await input.computeDuration().catch(() => 0);
-    const track = seconds > 0 && (await input.getPrimaryVideoTrack());
+    const track = seconds > 0 && (await input.getPrimaryVideoTrack().catch(() => null));
     if (!track) throw new Error(`動画を読めませんでした（${file.name}）`);
     const bitrate = videoRate(room, seconds);
     if (!bitrate) throw new Error(`動画は約 ${longestVideoMinutes(room)} 分までです（${file.name}）`);
