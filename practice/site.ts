@@ -39,6 +39,7 @@ import { mountShareCodes } from './site/share-codes.ts';
 import { mountSignInPage } from './site/sign-in-page.ts';
 import { mountSoundLists, mountSounds } from './site/sounds.ts';
 import { mountSpeech } from './site/speech.ts';
+import { mountStore, mountStorePages } from './site/store.ts';
 import { createStreamerData, mountPull, type StreamerData } from './site/streamer-data.ts';
 import { mountTemplates } from './site/templates.ts';
 import { mountViewers } from './site/viewers.ts';
@@ -135,6 +136,7 @@ export async function startPracticeSite(options: {
   mountCaptchaPage(app);
   mountMyScreenPage(app, data);
   mountGuide(app);
+  mountStorePages(app, data);
   if (signing) app.use(`/sign/${token}`, signing);
 
   app.use('/api', (_request, response, next) => {
@@ -174,6 +176,7 @@ export async function startPracticeSite(options: {
   mountSpeech(app, data);
   mountSwitchbot(app, data, switchbot);
   mountRoblox(app);
+  mountStore(app, data);
 
   // An echo would look like an empty list to the editor, and each save would seem to work.
   app.all('/api/web/{*rest}', ({ method, path }, response) => {

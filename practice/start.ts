@@ -16,6 +16,7 @@ import { earlierEvenings } from './site/earlier-evenings.ts';
 import { earlierMessages } from './site/help.ts';
 import { roomEvening } from './site/room-evening.ts';
 import { signInAddress } from './site/sign-in-page.ts';
+import { sellingStreamer } from './site/store.ts';
 import { startPracticeSite } from './site.ts';
 import { startTiktokEvening } from './tiktok-evening.ts';
 
@@ -36,6 +37,7 @@ if (site.data.isNew) {
   earlierEvenings(site.data);
   earlierMessages(site.data);
   roomEvening(site.data);
+  sellingStreamer(site.data);
   const names = { tiktokId: 'practice', minecraftUsername: 'Practice' };
   site.data.saveAccount('profile', { ...names, ...youtube.profile, ...kick.profile, ...twitch.profile });
   site.data.saveAccount('switchbot', room.switchbot.keys);

@@ -42,6 +42,7 @@ export type AccountPart =
   | 'tts'
   | 'overlay_cards'
   | 'editor_prefs'
+  | 'store'
   | 'switchbot'
   | 'inbox'
   | 'chat'

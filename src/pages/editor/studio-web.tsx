@@ -29,6 +29,7 @@ import { ask } from './saving/request.ts';
 import { leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, ShareCodeWindows, startSets } from './sets/index.ts';
 import { SpeechControl, startSpeech } from './speech/index.ts';
+import { startStore } from './store/index.ts';
 import { Button, LinkButton } from './ui/index.ts';
 import { followUpdates, UpdateBar } from './updates/index.tsx';
 
@@ -54,6 +55,7 @@ const steps = {
   findLiveMonitor,
   showLastPlace,
   openOverlaySentTo,
+  startStore,
   keepScrollPlaces,
   runForPhone,
   startUndoKeys,

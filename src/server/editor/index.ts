@@ -26,6 +26,7 @@ import { rouletteRoutes } from './tables/roulettes.ts';
 import { ruleRoutes } from './tables/rules.ts';
 import { setRoutes } from './tables/sets.ts';
 import { speechRoutes } from './tables/speech.ts';
+import { storeRoutes } from './tables/store.ts';
 import { testSendRoutes } from './tables/test-sends.ts';
 import { viewerRoutes } from './tables/viewers.ts';
 
@@ -92,6 +93,7 @@ export function mountEditor(
     ...myScreenRoutes,
     ...testSendRoutes(services),
     ...viewerRoutes,
+    ...storeRoutes,
     ...speechRoutes,
     ...deviceRoutes,
     ...helpRoutes,

@@ -48,7 +48,7 @@ function Header({ children }: { children: ComponentChildren }) {
     <header ref={header} class="frame-header">
       <div class="frame-line">
         <nav class="frame-tabs">
-          {tabs.value.map(({ name, label, news }) => (
+          {tabs.value.map(({ name, label, news, isBeta }) => (
             <button
               key={name}
               type="button"
@@ -56,6 +56,7 @@ function Header({ children }: { children: ComponentChildren }) {
               onClick={() => setTopTab(name)}
             >
               {label}
+              {isBeta && <small aria-hidden="true">β</small>}
               {news?.value && <NewsDot text={news.value} />}
             </button>
           ))}

@@ -6,6 +6,7 @@ import { leftHere, remember, remembered } from '../saving/browser-storage.ts';
 export interface Tab {
   name: TabName;
   label: string;
+  isBeta?: true;
   view: ComponentType;
   /** Which of its views is shown, where it has several: each is found where it was left. */
   place?: ReadonlySignal<string>;

@@ -20,7 +20,7 @@ export { KindIcon } from './card/kind-icon.tsx';
 export { previewNews } from './card/preview-news.ts';
 export { ovAvail } from './find/account.ts';
 export { openedPane, openOverlay, setOvCat } from './find/filters.ts';
-export { registerCardButton, registerPane } from './find/panes.ts';
+export { registerCardButton, registerFindNote, registerPane, registerShelfLink } from './find/panes.ts';
 export { SoundButton } from './previews/card-preview.tsx';
 export { KindPreview } from './previews/kind-preview.tsx';
 

@@ -16,6 +16,32 @@ export interface Pane {
   count?(): number;
 }
 
+/** A row of the same list that leads out of the tab. */
+interface ShelfLink {
+  label: string;
+  icon: IconName;
+  /** With 0 it isn't offered. */
+  count: ReadonlySignal<number>;
+  onPress(): unknown;
+}
+
+const links = signal<readonly ShelfLink[]>([]);
+export const shelfLinks: ReadonlySignal<readonly ShelfLink[]> = links;
+
+export function registerShelfLink(link: ShelfLink): void {
+  links.value = [...links.value, link];
+}
+
+/** What another feature has to say to the words that are looked for. It stands below the search. */
+type FindNote = ComponentType<{ words: string }>;
+
+const note = signal<FindNote | null>(null);
+export const findNote: ReadonlySignal<FindNote | null> = note;
+
+export function registerFindNote(view: FindNote): void {
+  note.value = view;
+}
+
 /** A button that each card has, after its test. `part`: what the overlay is called on my screen. */
 type CardButton = ComponentType<{ part: string }>;
 

@@ -5,7 +5,7 @@ import { Button, Empty, Guarded, Reading, TriggerIcon } from '../../ui/index.ts'
 import { KindCard } from '../card/kind-card.tsx';
 import { favourites } from '../find/account.ts';
 import { filters, finder, openedPane, ovScopeAll } from '../find/filters.ts';
-import { panes } from '../find/panes.ts';
+import { findNote, panes } from '../find/panes.ts';
 import { RankingCard, RankingsState } from '../rankings/ranking-card.tsx';
 import { FindBar } from './find-bar.tsx';
 import { isFirstWait, shownCards } from './shown-cards.ts';
@@ -53,6 +53,7 @@ function Cards() {
   const cards = shownCards.value;
   return (
     <div class="overlay-cards">
+      <FoundElsewhere />
       <ScopeBand />
       {isFirstWait.value && <Reading />}
       {cards.some(({ kind }) => !kind) && <RankingsState />}
@@ -64,6 +65,12 @@ function Cards() {
       <NothingFound />
     </div>
   );
+}
+
+function FoundElsewhere() {
+  const { words } = filters.value;
+  const { value: Note } = findNote;
+  return Note && words ? <Note words={words} /> : null;
 }
 
 /** What is looked for, and where. */

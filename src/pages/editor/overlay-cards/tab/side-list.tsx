@@ -2,7 +2,7 @@ import { BETA_ENDS } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { OV_SHELVES } from '../../../../rules/overlay/catalogue/shelves.ts';
 import { type IconName, ListRow } from '../../ui/index.ts';
 import { finder, openedPane, openShelf, setOvCat } from '../find/filters.ts';
-import { type Pane, panes } from '../find/panes.ts';
+import { type Pane, panes, shelfLinks } from '../find/panes.ts';
 
 const FAVOURITES = { id: 'fav', label: 'お気に入り' };
 const SHELVES = OV_SHELVES.map(({ id, name }) => ({ id, label: name }));
@@ -26,6 +26,7 @@ interface SideListProps {
 export function SideList({ onOpen }: SideListProps) {
   const above = panes.value.filter(({ isAbove }) => isAbove);
   const below = panes.value.filter(({ isAbove }) => !isAbove);
+  const links = shelfLinks.value.filter(({ count }) => count.value > 0);
   return (
     <nav class="overlay-shelves">
       {above.map((pane) => (
@@ -36,9 +37,14 @@ export function SideList({ onOpen }: SideListProps) {
       {SHELVES.map((shelf) => (
         <ShelfRow key={shelf.id} {...shelf} onOpen={onOpen} />
       ))}
-      {below.length > 0 && <hr />}
+      {below.length + links.length > 0 && <hr />}
       {below.map((pane) => (
         <PaneRow key={pane.name} pane={pane} onOpen={onOpen} />
+      ))}
+      {links.map(({ label, icon, count, onPress }) => (
+        <ListRow key={label} icon={icon} count={count.value} onPress={onPress}>
+          {label}
+        </ListRow>
       ))}
     </nav>
   );

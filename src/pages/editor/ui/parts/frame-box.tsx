@@ -8,6 +8,8 @@ interface FrameBoxProps {
   /** What the page takes itself to have, in pixels. It is shown as wide as the box is. */
   width: number;
   height: number;
+  /** Somebody else made the page. It runs as it does on stream, but can't put itself in the editor's place. */
+  isForeign?: boolean;
   /** What the page is told as soon as it is there, and each of them again when it changes. */
   news?: readonly (object | null)[];
   /** What the page on show tells. One that comes anew is heard once it is on show. */
@@ -20,7 +22,7 @@ type FrameMessage = Readonly<Record<string, unknown>>;
 const LOAD_LIMIT_MS = 8000;
 
 /** A page as the streaming software shows it, above a ground that shows what is transparent. */
-export function FrameBox({ title, src, width, height, news = [], onMessage }: FrameBoxProps) {
+export function FrameBox({ title, src, width, height, isForeign = false, news = [], onMessage }: FrameBoxProps) {
   const [shown, setShown] = useState('');
   const pages = shown && shown !== src ? [shown, src] : [src];
   return (
@@ -33,6 +35,7 @@ export function FrameBox({ title, src, width, height, news = [], onMessage }: Fr
           key={address}
           title={title}
           src={address}
+          isForeign={isForeign}
           news={news}
           isShown={address === shown}
           onMessage={onMessage}
@@ -49,13 +52,13 @@ export function FrameBox({ title, src, width, height, news = [], onMessage }: Fr
   );
 }
 
-interface PageProps extends Required<Pick<FrameBoxProps, 'title' | 'src' | 'news'>> {
+interface PageProps extends Required<Pick<FrameBoxProps, 'title' | 'src' | 'isForeign' | 'news'>> {
   isShown: boolean;
   onMessage: FrameBoxProps['onMessage'];
   onThere(src: string): void;
 }
 
-function Page({ title, src, news, isShown, onMessage, onThere }: PageProps) {
+function Page({ title, src, isForeign, news, isShown, onMessage, onThere }: PageProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   const [isLoaded, setLoaded] = useState(false);
   const told = useRef<PageProps['news']>([]);
@@ -94,6 +97,8 @@ function Page({ title, src, news, isShown, onMessage, onThere }: PageProps) {
     <iframe
       ref={frame}
       title={title}
+      // Before its address: it holds for what is loaded after it.
+      sandbox={isForeign ? 'allow-scripts allow-same-origin' : undefined}
       src={src}
       class={isShown ? undefined : 'frame-coming'}
       tabIndex={-1}

@@ -1,0 +1,97 @@
+/** How a creator is shown to buyers. What is typed stays until it is saved, or the form is opened again. */
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { CreatorProfile, LinkSite } from '../../../../rules/store-records.ts';
+import { pcToast } from '../../ui/index.ts';
+import { showView, view } from '../place.ts';
+import { askStore, reasonOf } from '../request.ts';
+import { changeMine, mine, readMine } from '../store-list.ts';
+
+export type ProfileField = 'name' | 'bio' | 'invoiceNo' | LinkSite;
+type Texts = Readonly<Record<ProfileField, string>>;
+
+const LOGO_TYPES = ['image/png', 'image/jpeg', 'image/webp'];
+const LARGEST_LOGO = 2 * 1024 * 1024;
+
+/** A field that isn't here shows what is saved. */
+const typed = signal<Partial<Texts>>({});
+const message = signal('');
+const isSavingNow = signal(false);
+const chosen = signal<{ file: File; preview: string } | null>(null);
+const origin = signal<'list' | 'sell'>('list');
+
+export const problem: ReadonlySignal<string> = message;
+export const isSaving: ReadonlySignal<boolean> = isSavingNow;
+/** The icon that goes with the next save. */
+export const newLogo: ReadonlySignal<{ preview: string } | null> = chosen;
+export const openedFrom: ReadonlySignal<'list' | 'sell'> = origin;
+
+export function openProfile(from: 'list' | 'sell'): void {
+  message.value = '';
+  typed.value = {};
+  origin.value = from;
+  showView('profile');
+}
+
+export function profileTexts(): Texts {
+  const { name, bio = '', invoiceNo = '', links = {} }: CreatorProfile = mine.value?.shop ?? { name: '' };
+  const { x = '', tiktok = '', youtube = '', twitch = '', kick = '' } = links;
+  return { name, bio, invoiceNo, x, tiktok, youtube, twitch, kick, ...typed.value };
+}
+
+export function typeProfile(field: ProfileField, text: string): void {
+  typed.value = { ...typed.peek(), [field]: text };
+}
+
+export function chooseLogo(file: File | null): void {
+  if (!file) return;
+  message.value = '';
+  if (!LOGO_TYPES.includes(file.type)) message.value = 'アイコンは PNG・JPEG・WebP にしてください';
+  else if (file.size > LARGEST_LOGO) message.value = 'アイコンは 2MB までです';
+  else setLogo({ file, preview: URL.createObjectURL(file) });
+}
+
+function setLogo(logo: typeof chosen.value) {
+  if (chosen.peek()) URL.revokeObjectURL(chosen.peek()?.preview ?? '');
+  chosen.value = logo;
+}
+
+export async function saveProfile(): Promise<void> {
+  if (isSavingNow.peek()) return;
+  isSavingNow.value = true;
+  message.value = '';
+  message.value = (await saveTexts()) || (await saveLogo());
+  isSavingNow.value = false;
+  if (message.peek()) return;
+  pcToast('プロフィールを保存しました');
+  // Whoever typed on meanwhile isn't done, and whoever went elsewhere stays there.
+  const isDone = Object.keys(typed.peek()).length === 0 && !chosen.peek();
+  if (origin.peek() === 'sell' && isDone && view.peek() === 'profile') showView('sell');
+}
+
+/** Gives what went wrong. */
+async function saveTexts(): Promise<string> {
+  const sent = profileTexts();
+  const { name, bio, invoiceNo, x, tiktok, youtube, twitch, kick } = sent;
+  const links = [x, tiktok, youtube, twitch, kick].map((link) => link.trim()).filter(Boolean);
+  const answer = await askStore<{ shop?: CreatorProfile }>('PUT', 'shop/profile', {
+    body: { name, bio, links, invoiceNo },
+  });
+  if (!answer.ok) return reasonOf(answer);
+  const { shop } = answer.data;
+  if (shop) changeMine({ shop });
+  const newer = Object.entries(typed.peek()).filter(([field, text]) => text !== sent[field as ProfileField]);
+  typed.value = Object.fromEntries(newer);
+  return '';
+}
+
+async function saveLogo(): Promise<string> {
+  const logo = chosen.peek();
+  if (!logo) return '';
+  const body = logo.file.slice(0, logo.file.size, 'application/octet-stream');
+  const answer = await askStore('PUT', 'shop/logo', { body });
+  if (!answer.ok) return answer.message || 'アイコンを送れませんでした';
+  // The seller's data know where it lies now.
+  await readMine();
+  if (chosen.peek() === logo) setLogo(null);
+  return '';
+}

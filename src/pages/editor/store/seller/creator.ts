@@ -1,0 +1,73 @@
+/** The terms, and where the money goes. */
+import { signal } from '@preact/signals';
+import type { Creator, Residence } from '../../../../rules/store-records.ts';
+import { pcToast } from '../../ui/index.ts';
+import { askStore, reasonOf } from '../request.ts';
+import { changeMine, mine } from '../store-list.ts';
+import { grouped } from '../works.ts';
+import { complain, enter, running, say } from './form.ts';
+
+export const agrees = signal(false);
+export const residence = signal<Residence>('jp');
+export const paypal = signal('');
+export const isPayeeOpen = signal(false);
+
+/** Where the site takes none from abroad, everybody lives in Japan. */
+export function residenceNow(): Residence {
+  return mine.value?.creator?.abroad ? residence.value : 'jp';
+}
+
+const payee = () => {
+  const lives = residenceNow();
+  return { residence: lives, paypalEmail: lives === 'abroad' ? paypal.peek().trim() : '' };
+};
+
+type Said = Readonly<{ creator?: Creator; sent?: number; later?: boolean }>;
+
+/** Shows what became of the creator. Gives the answer, or null while another such request runs. */
+async function askAs(what: 'agree' | 'payee' | 'payout', body: object) {
+  if (running.peek()) return null;
+  running.value = what;
+  try {
+    const answer = await askStore<Said>('POST', what, { body });
+    if (answer.ok && answer.data.creator) changeMine({ creator: answer.data.creator });
+    return answer;
+  } finally {
+    running.value = null;
+  }
+}
+
+export async function agree(): Promise<void> {
+  if (running.peek()) return;
+  if (!agrees.peek()) return complain('クリエイター規約に同意の印を付けてください');
+  say(null);
+  const answer = await askAs('agree', { ...payee(), agree: true });
+  if (!answer) return;
+  if (!answer.ok) return complain(reasonOf(answer));
+  enter({ terms: true });
+  pcToast('クリエイター規約に同意しました。作品をアップロードできます');
+}
+
+export function openPayee(): void {
+  const { residence: lives, paypalEmail = '' } = mine.peek()?.creator ?? {};
+  residence.value = lives === 'abroad' ? 'abroad' : 'jp';
+  paypal.value = paypalEmail;
+  isPayeeOpen.value = true;
+}
+
+export async function changePayee(): Promise<void> {
+  const answer = await askAs('payee', payee());
+  if (!answer) return;
+  if (!answer.ok) return pcToast(`変えられませんでした：${reasonOf(answer)}`);
+  isPayeeOpen.value = false;
+  pcToast('受け取り先を変えました');
+}
+
+export async function requestPayout(): Promise<void> {
+  const answer = await askAs('payout', {});
+  if (!answer) return;
+  if (!answer.ok) return pcToast(`振り込めませんでした：${reasonOf(answer)}`);
+  const { sent = 0, later } = answer.data;
+  const amount = `¥${grouped(sent)}`;
+  pcToast(later ? `${amount} の振り込みを受け付けました。届くまで少しお待ちください` : `${amount} を振り込みました`);
+}

@@ -1,0 +1,69 @@
+import { computed } from '@preact/signals';
+import type { SellerData, StoreList, StoreWork } from '../../../rules/store-records.ts';
+import { createStore, type Store } from '../saving/store.ts';
+import { askStore, reasonOf } from './request.ts';
+
+/** What the member site has told of the store. Whoever may not see the store gets no list, and then there is none. */
+const list = createStore<StoreList>(async () => {
+  const answer = await askStore<Partial<StoreList>>('GET', 'list');
+  if (!answer.ok) return answer;
+  const { works, gone, shops, signedIn } = answer.data;
+  return {
+    ...answer,
+    data: { works: works ?? [], gone: gone ?? [], shops: shops ?? {}, signedIn: signedIn === true },
+  };
+});
+
+const NOTHING: StoreList = { works: [], gone: [], shops: {}, signedIn: false };
+export const storeList = computed(() => list.value.value ?? NOTHING);
+export const ownedCount = computed(() => storeList.value.works.filter(({ owned }) => owned).length);
+
+/** True when there is a store. A later failure takes nothing away. */
+export async function readStore(): Promise<boolean> {
+  const isRead = await list.read();
+  const state = list.state.peek();
+  if (state.is === 'failed' && state.status !== 404) console.warn('[studio] ストアを読めませんでした', reasonOf(state));
+  return isRead;
+}
+
+export function findWork(id: number): StoreWork | undefined {
+  return storeList.peek().works.find((work) => work.id === id);
+}
+
+/** What an answer has changed of a work. */
+export function changeWork(id: number, fields: Partial<StoreWork>): void {
+  amend(list, (value) => ({
+    ...value,
+    works: value.works.map((work) => (work.id === id ? { ...work, ...fields } : work)),
+  }));
+}
+
+/** What the member sells. Null until it was read. */
+const seller = createStore<SellerData>(async () => {
+  const answer = await askStore<SellerData>('GET', 'mine');
+  return answer.ok ? { ...answer, data: { ...answer.data, works: answer.data.works ?? [] } } : answer;
+});
+export const mine = seller.value;
+export const mineState = seller.state;
+
+export async function readMine(): Promise<void> {
+  if (!storeList.peek().signedIn) return;
+  await seller.read();
+  const state = seller.state.peek();
+  if (state.is === 'failed' && (state.status === 0 || state.status === 200)) {
+    console.warn('[studio] 出した作品を読めませんでした', reasonOf(state));
+  }
+}
+
+export function changeMine(fields: Partial<SellerData>): void {
+  amend(seller, (value) => ({ ...value, ...fields }));
+}
+
+/** A read that is under way may be older than the change, and is done again. */
+function amend<Value>(store: Store<Value>, change: (value: Value) => Value) {
+  const value = store.value.peek();
+  if (!value) return;
+  const isReading = store.state.peek().is === 'reading';
+  store.set(change(value));
+  if (isReading) void store.read();
+}
