@@ -1,8 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express } from 'express';
-import type { Server, Socket } from 'socket.io';
-import { captchaCardOf, captchaDelayMs, parseEffects } from '../../src/rules/matching/effects.ts';
+import type { Server } from 'socket.io';
+import {
+  captchaCardOf,
+  captchaDelayMs,
+  type Effect,
+  normalizeEffect,
+  parseEffects,
+} from '../../src/rules/matching/effects.ts';
 import { asRecord, numberOr } from '../../src/rules/values.ts';
 import { isProgram } from './overlay-pages.ts';
 import type { StreamerData } from './streamer-data.ts';
@@ -25,7 +31,8 @@ export function mountCaptchas(app: Express, realtime: Server, data: StreamerData
   let posed: object = {};
 
   /** False when no program is there to show it. */
-  function pose({ card, face = '' }: Puzzle, to: Socket | undefined = program()): boolean {
+  function pose({ card, face = '' }: Puzzle): boolean {
+    const to = program();
     if (!to) return false;
     const { count, sec } = asRecord(data.account('overlay_cards')[card]);
     const until = Date.now() + numberOr(sec, 30) * 1000;
@@ -45,17 +52,25 @@ export function mountCaptchas(app: Express, realtime: Server, data: StreamerData
     response.json({ app: program() !== undefined });
   });
 
+  const findEffect = (id: unknown) =>
+    parseEffects(JSON.stringify(data.effects)).find((one) => String(one.id) === String(id));
+  function poseIn(effect: Pick<Effect, 'items'> | undefined, face: string) {
+    const delay = effect && captchaDelayMs(effect);
+    if (effect && delay != null) setTimeout(pose, delay, { card: captchaCardOf(effect), face });
+  }
+  // What else is in the effect plays on its page.
+  app.post('/api/web/effects/:id/test', ({ params: { id }, body: { effect } }, _response, next) => {
+    poseIn(effect ? normalizeEffect(effect) : findEffect(id), '');
+    next();
+  });
+
   realtime.on('connection', (socket) => {
     if (socket.handshake.query.captcha) {
       socket.join('captcha');
       socket.emit('captcha:puzzle', posed);
     }
     if (!isProgram(socket)) return;
-    socket.on('captcha:fire', (puzzle) => pose(puzzle, socket));
-    socket.on('effect:fire', ({ id, ev }) => {
-      const effect = parseEffects(JSON.stringify(data.effects)).find((one) => one.id === id);
-      const delay = effect && captchaDelayMs(effect);
-      if (effect && delay != null) setTimeout(pose, delay, { card: captchaCardOf(effect), face: ev.who.face }, socket);
-    });
+    socket.on('captcha:fire', pose);
+    socket.on('effect:fire', ({ id, ev }) => poseIn(findEffect(id), ev.who.face));
   });
 }

@@ -55,7 +55,7 @@ function StepMenu({ onAdd }: StepMenuProps) {
   return (
     <div class="step-menu">
       <div class="step-tabs">
-        {STEP_TABS.map((one) => (
+        {STEP_TABS.filter(({ offers }) => offers().length > 0).map((one) => (
           <Chip key={one.name} icon={one.icon} chosen={one === tab} onPress={() => setName(one.name)}>
             {one.label}
           </Chip>

@@ -22,7 +22,7 @@ export interface StepOffer {
 }
 
 export interface StepTab {
-  name: 'game' | 'gimmick' | 'overlay' | 'disturb';
+  name: 'game' | 'disturb' | 'gimmick' | 'overlay';
   label: string;
   icon: IconName;
   offers(): readonly StepOffer[];
@@ -31,6 +31,19 @@ export interface StepTab {
 /** A tab for steps of another sort comes with the first of them. */
 export const STEP_TABS: readonly StepTab[] = [
   { name: 'game', label: 'ゲーム', icon: 'game', offers: offeredGames },
+  {
+    name: 'disturb',
+    label: '妨害',
+    icon: 'bomb',
+    offers: () =>
+      captchaOffers().map(({ card, name, note }) => ({
+        id: card,
+        label: name,
+        note,
+        icon: 'lock',
+        create: () => ({ type: 'captcha', target: 'captcha', ...(card === 'captcha-icon' && { card }) }),
+      })),
+  },
   {
     name: 'gimmick',
     label: 'ギミック',
@@ -55,19 +68,6 @@ export const STEP_TABS: readonly StepTab[] = [
         create: roulette.create,
       },
     ],
-  },
-  {
-    name: 'disturb',
-    label: '妨害',
-    icon: 'bomb',
-    offers: () =>
-      captchaOffers().map(({ card, name, note }) => ({
-        id: card,
-        label: name,
-        note,
-        icon: 'lock',
-        create: () => ({ type: 'captcha', target: 'captcha', ...(card === 'captcha-icon' && { card }) }),
-      })),
   },
 ];
 
