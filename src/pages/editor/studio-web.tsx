@@ -8,7 +8,7 @@ import { keepScrollPlaces } from './frame/scroll-places.ts';
 import { onServerEvent, sendCommand } from './frame/server-events.ts';
 import { keepOutFiles } from './frame/stray-files.ts';
 import { startStreamAddress } from './frame/stream-address.tsx';
-import { lastTopTab, setTopTab, tabSentTo, topTab } from './frame/tabs.ts';
+import { lastTopTab, setTopTab, type Tab, tabSentTo, topTab } from './frame/tabs.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
 import { GameWindows, startGames } from './games/index.ts';
 import { GiftWindow } from './gifts/index.ts';
@@ -55,7 +55,7 @@ const steps = {
   findLiveMonitor,
   showLastPlace,
   openOverlaySentTo,
-  startStore,
+  startStore: () => void startStore(lastPlace),
   keepScrollPlaces,
   runForPhone,
   startUndoKeys,
@@ -67,9 +67,14 @@ const steps = {
   nameForOthers,
 };
 
+/** Null when the streamer was sent elsewhere. */
+let lastPlace: Tab | null = null;
+
 /** Where the streamer was when the program ended, unless there is news. */
 function showLastPlace() {
-  setTopTab(tabSentTo() ?? (newsSeen() ? lastTopTab() : 'home'));
+  const sentTo = tabSentTo() ?? (newsSeen() ? null : 'home');
+  setTopTab(sentTo ?? lastTopTab());
+  lastPlace = sentTo === null ? topTab.peek() : null;
   if (topTab.value?.name === 'game') void reopenSet();
 }
 

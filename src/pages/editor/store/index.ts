@@ -1,5 +1,5 @@
 import { effect } from '@preact/signals';
-import { registerTab, setTopTab, topTab } from '../frame/tabs.ts';
+import { registerTab, setTopTab, type Tab, topTab } from '../frame/tabs.ts';
 import { registerFindNote, registerShelfLink } from '../overlay-cards/index.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
 import { pcToast } from '../ui/index.ts';
@@ -11,10 +11,12 @@ import { StoreTab } from './store-tab.tsx';
 /** "1" when the streamer was last in the store. */
 const LAST = 'qvr-store-last';
 
-/** The member site says who sees the store. To others there is none. */
-export async function startStore(): Promise<void> {
+/**
+ * The member site says who sees the store. To others there is none. `lastPlace`: where the program has begun, in place of
+ * the store if the streamer was last there.
+ */
+export async function startStore(lastPlace: Tab | null): Promise<void> {
   const isUntouched = watchForPresses();
-  const first = topTab.peek();
   if (!(await readStore())) return;
   registerTab({ name: 'store', label: 'ストア', isBeta: true, view: StoreTab, place: view, onShow: ensureStore });
   registerShelfLink({ label: '手に入れた物', icon: 'bag', count: ownedCount, onPress: () => openStore('owned') });
@@ -22,7 +24,7 @@ export async function startStore(): Promise<void> {
 
   if (isSentToSell()) openStore('sell');
   // Whoever has begun to do something isn't taken away from it.
-  else if (remembered(LAST) === '1' && isUntouched() && topTab.peek() === first) setTopTab('store');
+  else if (remembered(LAST) === '1' && isUntouched() && topTab.peek() === lastPlace) setTopTab('store');
   effect(() => remember(LAST, topTab.value?.name === 'store' ? '1' : '0'));
 }
 
