@@ -175,3 +175,14 @@ test('rules that cannot be read are not taken for none', async () => {
   await editor.press('もう一度読み込む');
   await expect.poll(editor.ruleNames).toHaveLength(6);
 });
+
+test.each([
+  [DRAGON, /Minecraft ID.*Minecraftサーバー/s],
+  ['いいねで数字が増えるやつ', /^このセットの演出は、つなぐ物（マイクラのサーバー・ゲームなど）を使いません$/],
+  ['年越しカウントダウン', /^演出を足すと、ここにつなぐ物（マイクラのサーバー・ゲームなど）が出ます$/],
+])('beside 「%s」 stands what its rules connect to', async (set, expected) => {
+  const editor = hands(await studio.open('/', { width: 1280, height: 900 }));
+  await editor.page.getByRole('button', { name: 'ほかのセットも見る' }).click();
+  await editor.openSet(set);
+  await expect.poll(editor.beside).toMatch(expected);
+});

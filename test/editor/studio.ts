@@ -93,6 +93,8 @@ export const hands = (page: Page) => {
     setNames: () => page.getByRole('article').getByRole('heading').allTextContents(),
     /** Of the open set, in their order. */
     ruleNames: () => page.locator('.rule').getByRole('heading').allTextContents(),
+    /** The column beside the rules. */
+    beside: () => page.locator('.set-panels-side').innerText(),
     /** In the menu that is open. */
     choose: (name: string) => page.locator('.menu-row').filter({ hasText: name }).click(),
     /** Failures, notices and the toast. */
