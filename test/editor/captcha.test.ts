@@ -46,3 +46,22 @@ test('a rule poses a captcha as its card says, and the card tries it out', async
   await editor.onCard('足止め', '実行');
   await expect.poll(posed).toEqual([25, 25]);
 });
+
+test('an effect poses one captcha, the one that was chosen last', async () => {
+  const { toShell } = studio.practice;
+  toShell.length = 0;
+  const editor = hands(await studio.open('/', { width: 1280, height: 900 }));
+  await editor.press('オーバーレイ');
+  await editor.press('演出');
+  await editor.press('新しい演出');
+  const dialog = editor.page.getByRole('dialog');
+  const press = (name: string) => dialog.getByRole('button', { name }).click();
+  for (const name of ['アイコンCaptcha', '普通のCaptcha']) {
+    await press('追加');
+    await dialog.getByRole('menuitem', { name }).click();
+  }
+  await dialog.getByText('1. 普通のCaptcha').waitFor();
+  expect(await dialog.getByText('アイコンCaptcha').count()).toBe(0);
+  await press('試す');
+  await expect.poll(posed).toHaveLength(1);
+});

@@ -1,6 +1,7 @@
 /**
  * A page over the whole primary display: above every other window, full-screen games too, on every workspace, without a
- * frame, see-through where the page is, and in no recording of the screen.
+ * frame, see-through where the page is, and in no recording of the screen. A host that can't do the last two shows only
+ * pages that take input.
  */
 export interface Cover {
   close(): void;
@@ -24,7 +25,6 @@ export interface CoverOptions {
 }
 
 export interface Covers {
-  /** Fails where the host can't lay such a page over the screen. */
   open(options: CoverOptions): Promise<Cover>;
   /** Ctrl+Alt+M, in whatever program it is pressed, until the returned function is called. */
   onHotkey(run: () => void): () => void;

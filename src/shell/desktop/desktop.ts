@@ -3,7 +3,7 @@ import type { Covers } from './cover.ts';
 
 /**
  * What the shell asks of a window system. The rules of the program are written against this alone; a host (the
- * browser that the machine already has, or another one day) stands behind it.
+ * browser that the machine already has, or Electron) stands behind it.
  */
 export interface Desktop {
   /** Opens the program's window on a page. Fails when the machine has no display or no browser. */
