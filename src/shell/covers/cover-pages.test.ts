@@ -46,6 +46,7 @@ test('a browser shows the captcha and tells what happens in it; a mosaic it canâ
   const folder = testFolder();
   const browser = await headlessBrowser(folder);
   vi.stubEnv('QVR_BROWSER', browser.file);
+  vi.stubEnv('TMPDIR', folder);
   const { covers } = createBrowserDesktop(folder);
   const heard = vi.fn();
   const failed = vi.fn();
