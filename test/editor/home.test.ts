@@ -109,3 +109,19 @@ test('a vote counts once, can be moved and taken back, and no late answer hides 
   expect(await buttons()).toEqual([]);
   site.answer(`POST ${VOTE}`, null);
 });
+
+test('previews move only in sight, and make no sound at home', async () => {
+  const home = await openHome();
+  const { page } = home;
+  const preview = () => page.frames().find((frame) => frame.url().includes('view=kit-xmas-tree'));
+  await page.locator('.tile-row').nth(1).scrollIntoViewIfNeeded();
+  await expect.poll(() => preview()?.evaluate('document.readyState')).toBe('complete');
+  await preview()?.evaluate(`
+    addEventListener('message', ({ data }) => { (window.told ??= {})[data.type] = data.on; })`);
+  const told = () => preview()?.evaluate('window.told');
+  const chooseTab = (name: string) => page.locator('.frame-tabs').getByText(name).click();
+  await chooseTab('ゲーム');
+  await expect.poll(told).toEqual({ 'qvr-preview-sound': false, 'qvr-preview-auto': false });
+  await chooseTab('ホーム');
+  await expect.poll(told).toEqual({ 'qvr-preview-sound': false, 'qvr-preview-auto': true });
+});

@@ -5,7 +5,7 @@ import { favLoad } from './find/account.ts';
 import { restoreFilters } from './find/filters.ts';
 import { registerPane } from './find/panes.ts';
 import { PickupShelf, pickupCount } from './pickup/pickup-shelf.tsx';
-import { followFrames, previewAuto, previewSound } from './previews/switches.ts';
+import { followFrames, previewAuto, previewsSound } from './previews/switches.ts';
 import { previewReports, pvModeResetAll } from './previews/test-mode.ts';
 import { OverlayTab } from './tab/overlay-tab.tsx';
 import { followCards, shownCards } from './tab/shown-cards.ts';
@@ -26,7 +26,7 @@ export { KindPreview } from './previews/kind-preview.tsx';
 
 /** For the pages in previews: they look for these on the windows around them. */
 export const previewHost = {
-  __qvrPvSoundOn: () => previewSound.value,
+  __qvrPvSoundOn: previewsSound,
   __qvrPvAutoOn: () => previewAuto.value,
   __qvrPvMode: previewReports,
   __qvrPvPlat: previewSite,

@@ -1,4 +1,5 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
+import { effect, type ReadonlySignal, signal } from '@preact/signals';
+import { shownView, topTab } from '../../frame/tabs.ts';
 import { remember, remembered } from '../../saving/browser-storage.ts';
 
 /**
@@ -14,31 +15,45 @@ const auto = signal(remembered(AUTO) !== 'off');
 export const previewSound: ReadonlySignal<boolean> = sound;
 export const previewAuto: ReadonlySignal<boolean> = auto;
 
-const soundNews = () => ({ type: 'qvr-preview-sound', on: sound.peek() });
-const autoNews = () => ({ type: 'qvr-preview-auto', on: auto.peek() });
-
 export function pvSoundToggle(): void {
   sound.value = !sound.peek();
   remember(SOUND, sound.peek() ? null : 'off');
-  for (const frame of framesIn(window)) {
-    frame.postMessage(soundNews(), '*');
-    muteMedia(frame);
-  }
+  tellAll();
+  for (const page of framesIn(window)) muteMedia(page);
 }
 
 export function pvAutoToggle(): void {
   auto.value = !auto.peek();
   remember(AUTO, auto.peek() ? null : 'off');
-  for (const frame of framesIn(window)) frame.postMessage(autoNews(), '*');
+  tellAll();
 }
 
 export function followFrames(): void {
-  const tell = ({ target }: Event) => {
-    if (!(target instanceof HTMLIFrameElement)) return;
-    if (!sound.peek()) target.contentWindow?.postMessage(soundNews(), '*');
-    if (!auto.peek()) target.contentWindow?.postMessage(autoNews(), '*');
-  };
-  document.addEventListener('load', tell, true);
+  const tellNew = ({ target }: Event) => target instanceof HTMLIFrameElement && tell(target, true);
+  document.addEventListener('load', tellNew, true);
+  effect(() => {
+    shownView.value;
+    // By then the tab is drawn.
+    setTimeout(tellAll);
+  });
+}
+
+function tellAll() {
+  for (const frame of document.querySelectorAll('iframe')) tell(frame);
+}
+
+/** At home there is no switch for it, and nobody would find out where a sound comes from. */
+export const previewsSound = () => sound.peek() && topTab.peek()?.name !== 'home';
+
+/** Behind another tab a preview rests. A new one has asked, or takes both switches to be on. */
+function tell(frame: HTMLIFrameElement, isNew = false) {
+  const isSeen = frame.checkVisibility();
+  const news = [
+    { type: 'qvr-preview-sound', on: previewsSound() && isSeen },
+    { type: 'qvr-preview-auto', on: auto.peek() && isSeen },
+  ].filter(({ on }) => !isNew || !on);
+  const { contentWindow: page } = frame;
+  for (const hearer of page ? [page, ...framesIn(page, 2)] : []) for (const one of news) hearer.postMessage(one, '*');
 }
 
 function framesIn(page: Window, depth = 1): Window[] {
