@@ -17,6 +17,7 @@ import { mountCaptchaPage, mountCaptchas } from './site/captcha.ts';
 import { mountCardPages, mountCards } from './site/cards.ts';
 import { mountCovers } from './site/covers.ts';
 import { mountSwitchbot } from './site/devices.ts';
+import { mountDraws } from './site/draws.ts';
 import { mountEffectFiles, mountEffects } from './site/effects.ts';
 import { mountFlags } from './site/flags.ts';
 import { mountGames } from './site/games.ts';
@@ -155,6 +156,7 @@ export async function startPracticeSite(options: {
   mountLooks(app, data);
   mountCards(app, realtime, data);
   mountCaptchas(app, realtime, data);
+  mountDraws(realtime, data);
   mountEffects(app, realtime, data, files('videos'));
   mountMyScreen(app, realtime, data);
   mountFlags(app, data);

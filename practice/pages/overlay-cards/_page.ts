@@ -153,4 +153,7 @@ if (isPreview) {
 } else {
   line.on('card:settings', look);
   line.on('card:event', take);
+  line.on('overlay:update', ({ metrics, settings }) => {
+    window.WinGoal?.show({ ...metrics, winGoal: settings.winGoal });
+  });
 }

@@ -1,5 +1,6 @@
 import type { CardDefinition, CardField } from '../../../src/rules/overlay/card-definition.ts';
 import { asList, asRecord, clamp, numberOr } from '../../../src/rules/values.ts';
+import { MACHINES, WHEEL, weighted } from './lists.ts';
 
 /**
  * The overlays that the member site offers to everybody, a line for each of its modules. Together they have every kind of
@@ -35,7 +36,6 @@ const subscriptions: readonly CardField[] = [
   },
 ];
 
-const weighted = (...texts: string[]) => texts.map((t, index) => ({ t, n: [5, 10, 20, 15, 10, 5, 2][index] ?? 5 }));
 const GIFT_TESTS = [{ label: 'ふつうのギフト' }, { label: '高いギフト', short: '高い', coins: 1000 }];
 
 const full = (def: number): CardField => ({
@@ -95,20 +95,6 @@ const quiz = (): CardDefinition => ({
 });
 
 const DAYS = ['日', '月', '火', '水', '木', '金', '土'].map((day, index) => [String(index), `${day}曜日`]);
-const WHEEL_COLOURS = ['#ff5c8a', '#ffb020', '#22c3b5', '#7b6cff', '#ff7a45', '#3fa7ff'];
-const wheelItems = (...texts: string[]) => texts.map((t, index) => ({ t, c: WHEEL_COLOURS[index % 6] }));
-const MACHINES = {
-  active: 0,
-  names: ['ガチャ', 'ごほうびガチャ', '罰ゲームガチャ'],
-  designs: ['red', 'blue', 'black'],
-  sets: [
-    weighted('お礼の一言', 'リクエスト曲', '変顔', 'もう1回', '大当たり'),
-    weighted('名前を呼ぶ', 'ハグのポーズ', 'サイン'),
-    weighted('腕立て10回', 'すっぱい顔', 'モノマネ'),
-  ],
-  trigDef: [{ gifts: ['Rose'] }, { gifts: [] }, { gifts: [] }],
-};
-
 export const MODULES: Readonly<Record<string, Module>> = {
   'goal-gauge': {
     kinds: ['goal-gift', 'goal-like', 'goal-follow', 'goal-comment', 'goal-sub'],
@@ -288,17 +274,7 @@ export const MODULES: Readonly<Record<string, Module>> = {
           k: 'wheel',
           type: 'wheel',
           label: 'ルーレット',
-          def: {
-            active: 0,
-            names: ['ルーレット', 'ごほうび', '罰ゲーム'],
-            themes: [],
-            sets: [
-              wheelItems('歌う', '踊る', 'モノマネ', 'もう1回', '休けい', '大当たり'),
-              wheelItems('名前を呼ぶ', 'ハートのポーズ', 'リクエスト'),
-              wheelItems('スクワット10回', 'すっぱい顔', '早口言葉'),
-            ],
-            trigDef: [{ gifts: ['Rose'] }, { gifts: ['Doughnut'] }, { gifts: ['Perfume'] }],
-          },
+          def: WHEEL,
         },
         scale,
         theme(),

@@ -8,6 +8,8 @@ export type StageEvent = { who: string; face: string } & (
   | { is: 'like'; count: number }
   | { is: 'follow' }
   | { is: 'subscribe'; count: number }
+  /** A rule has had the site draw from one of the card's lists. */
+  | { is: 'drawn'; tpl: number; place: number }
 );
 
 export interface SampleGift {

@@ -7,6 +7,14 @@ interface Prize {
   weight: number;
 }
 
+interface Draw {
+  who: string;
+  /** Which list. */
+  tpl: number;
+  /** What the site has drawn already. */
+  place?: number;
+}
+
 const DICE = Array.from({ length: 6 }, (_, index) => ({ text: `${index + 1}の目`, weight: 1 }));
 const BAG = ['もち', 'だるま', '金の鯛', 'たわし'].map((text, index) => ({ text, weight: 4 - index }));
 const SHOWN_MS = 4000;
@@ -17,15 +25,16 @@ export const draw: CreateDrawing = (stage, kind) => {
   const list = make(stage, 'prizes');
   const result = make(stage, 'result');
   let values: CardValues = {};
-  let waiting: string[] = [];
+  let waiting: Draw[] = [];
   let isRunning = false;
+  /** The wheel and the gacha have three lists. Unless one runs, the one that is open in the editor is shown. */
+  let shown: number | undefined;
 
-  /** The wheel and the gacha have three lists. The one that is open in the editor is shown. */
+  const three = () => asRecord(values.wheel ?? values.gacha);
   const opened = () => {
-    const { active, sets, names, trig, trigDef } = asRecord(values.wheel ?? values.gacha);
-    const index = numberOr(active, 0);
-    const trigger = asRecord(asList(trig ?? trigDef)[index]);
-    return { name: String(asList(names)[index] ?? ''), items: asList(asList(sets)[index]), trigger };
+    const { active, sets, names } = three();
+    const index = shown ?? numberOr(active, 0);
+    return { name: String(asList(names)[index] ?? ''), items: asList(asList(sets)[index]) };
   };
 
   function prizes(): Prize[] {
@@ -36,27 +45,41 @@ export const draw: CreateDrawing = (stage, kind) => {
       .map(({ t, p, n }) => ({ text: [t, p].filter(Boolean).join(' '), weight: numberOr(n, 1) }));
   }
 
-  function isWanted(event: StageEvent): boolean {
-    const { trigger } = opened();
-    const gifts = asList(values.openers ?? trigger.gifts);
-    if (event.is === 'gift') return trigger.on !== false && (gifts.length === 0 || gifts.includes(event.name));
-    if (event.is === 'comment') {
-      const word = String((trigger.comment && trigger.word) || values.word || '');
-      return word !== '' && event.text.startsWith(word);
-    }
-    return event.is === 'subscribe' && Boolean(trigger.sub ?? values.trigSub);
+  /** Which of the lists it sets off. Below 0 for none. */
+  function listFor(event: StageEvent): number {
+    const { trig, trigDef } = three();
+    const { openers, word, trigSub } = values;
+    const triggers = asList(trig ?? trigDef ?? [{ gifts: openers, comment: true, word, sub: trigSub }]).map(asRecord);
+    return triggers.findIndex(({ on, gifts, comment, word: wanted, sub }) => {
+      if (on === false) return false;
+      if (event.is === 'gift') return gifts === undefined || asList(gifts).includes(event.name);
+      if (event.is === 'comment') return Boolean(comment && wanted) && event.text.startsWith(String(wanted));
+      return event.is === 'subscribe' && Boolean(sub);
+    });
+  }
+
+  function show() {
+    title.textContent = opened().name;
+    const rows = prizes();
+    const sum = rows.reduce((all, { weight }) => all + weight, 0);
+    list.replaceChildren();
+    for (const { text, weight } of rows) make(list, 'prize', text).style.flexGrow = String(1 + (3 * weight) / sum);
   }
 
   function run() {
-    const who = waiting.shift();
-    isRunning = who !== undefined;
-    if (who === undefined) return;
+    const next = waiting.shift();
+    isRunning = next !== undefined;
+    shown = next?.tpl;
+    show();
+    if (!next) return;
+    const { who, place } = next;
     const chances = prizes();
     let left = Math.random() * chances.reduce((sum, { weight }) => sum + weight, 0);
-    const hit = chances.findIndex(({ weight }) => {
+    const own = chances.findIndex(({ weight }) => {
       left -= weight;
       return left < 0;
     });
+    const hit = place ?? own;
     result.textContent = '';
     let steps = chances.length * 2 + hit;
     const light = setInterval(() => {
@@ -65,7 +88,7 @@ export const draw: CreateDrawing = (stage, kind) => {
       }
       if (steps-- > 0) return;
       clearInterval(light);
-      result.textContent = `${values.names === false ? '' : `${who}：`}${chances[hit]?.text}`;
+      result.textContent = `${values.names === false || !who ? '' : `${who}：`}${chances[hit]?.text}`;
       setTimeout(run, SHOWN_MS);
     }, 90);
   }
@@ -74,15 +97,12 @@ export const draw: CreateDrawing = (stage, kind) => {
     look(news) {
       values = news;
       stage.style.setProperty('--size', String(values.size ?? 1));
-      title.textContent = opened().name;
-      const rows = prizes();
-      const sum = rows.reduce((all, { weight }) => all + weight, 0);
-      list.replaceChildren();
-      for (const { text, weight } of rows) make(list, 'prize', text).style.flexGrow = String(1 + (3 * weight) / sum);
+      show();
     },
     take(event) {
-      if (!isWanted(event)) return;
-      waiting = [...waiting, event.who].slice(-20);
+      const next = event.is === 'drawn' ? event : { who: event.who, tpl: listFor(event) };
+      if (next.tpl < 0) return;
+      waiting = [...waiting, next].slice(-20);
       if (!isRunning) run();
     },
   };

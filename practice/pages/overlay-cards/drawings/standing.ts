@@ -4,7 +4,7 @@ import { type CreateDrawing, make } from '../stage.ts';
 /** What the set's page tells it of the smart bar's numbers. */
 interface WinGoalNumbers {
   winCurrent?: number;
-  goalCurrent?: number;
+  goalCurrent?: number | null;
   previewGoalAdd?: number;
   winGoal?: number;
 }
@@ -32,8 +32,8 @@ export const standing: CreateDrawing = (stage, kind) => {
     });
     const midnight = new Date(now).setHours(24, 0, 0, 0) - now.getTime();
     const left = new Date(midnight).toISOString().slice(11, values.seconds === false ? 16 : 19);
-    const { winCurrent = 0, goalCurrent = 0, previewGoalAdd = 0, winGoal = 0 } = numbers;
-    const goal = `ゴールまで ${Math.max(0, winGoal - goalCurrent - previewGoalAdd)}`;
+    const { winCurrent = 0, goalCurrent, previewGoalAdd = 0, winGoal = 0 } = numbers;
+    const goal = `ゴール ${goalCurrent ?? winGoal + previewGoalAdd}`;
     const [text, below = ''] = {
       'kit-clock': [time],
       'kit-newyear': [left, String(values.words).replaceAll('\t', ' ')],

@@ -71,7 +71,7 @@ export const vessel: CreateDrawing = (stage, kind) => {
 };
 
 function amountOf(event: StageEvent, kind: string, values: CardValues): number {
-  if (!ovTriggers(kind).includes(event.is)) return 0;
+  if (event.is === 'drawn' || !ovTriggers(kind).includes(event.is)) return 0;
   switch (event.is) {
     case 'gift':
       return event.coins * event.count;

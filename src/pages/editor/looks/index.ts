@@ -9,9 +9,12 @@ import { openedSettings } from './settings.ts';
 import { openSlots } from './slots.ts';
 
 /** How the gift list, the smart bar and the rankings look. */
+export { registerBesideBar } from './bar-neighbour.ts';
+export { FormSection } from './form/form-section.tsx';
 export type { FormColumn } from './form/rows.ts';
 export { SettingFields } from './form/setting-fields.tsx';
 export { ThemeField, withoutPastSeason } from './form/theme-field.tsx';
+export { winNumbers } from './previews.ts';
 export { RankingPreview } from './ranking-preview.tsx';
 export { changeRanking, loadRankings, rankings } from './rankings.ts';
 export { changeSettings, openedSettings, overlaySaving, overlaySettings, readSettings } from './settings.ts';

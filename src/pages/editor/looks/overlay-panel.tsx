@@ -3,6 +3,7 @@ import { resolveSmartbarItems } from '../../overlays/smart-bar/metrics.ts';
 import { CounterCard } from '../counters/index.ts';
 import { StreamAddress } from '../frame/stream-address.tsx';
 import { Button, FrameBox } from '../ui/index.ts';
+import { barNeighbour } from './bar-neighbour.ts';
 import { type FormOf, SettingsForm } from './form/settings-form.tsx';
 import { MetricStrip } from './metrics.tsx';
 import { giftListAddress, giftListNews, smartBarAddress, smartBarNews } from './previews.ts';
@@ -13,7 +14,8 @@ import { slots } from './slots.ts';
 /** What the open set puts on stream, as it looks there. */
 export function OverlayPanel() {
   /** Whose settings stand in place of the slots. */
-  const [form, setForm] = useState<FormOf | null>(null);
+  const [form, setForm] = useState<FormOf | 'neighbour' | null>(null);
+  const neighbour = barNeighbour.value;
   const hasForm = form !== null && slots.value?.slots.length !== 0;
   const settings = overlaySettings.value;
   const panel = useRef<HTMLElement>(null);
@@ -24,11 +26,14 @@ export function OverlayPanel() {
     <section ref={panel} class={`overlays ${hasForm ? `overlays-${form}` : ''}`}>
       <div class="overlays-main">
         <GiftList onSettings={() => setForm('gift-list')} />
-        <SmartBar onSettings={() => setForm('smart-bar')} />
+        <div class="overlays-bars">
+          <SmartBar onSettings={() => setForm('smart-bar')} />
+          {neighbour && <neighbour.Box onSettings={() => setForm('neighbour')} />}
+        </div>
       </div>
-      {hasForm ? (
-        <SettingsForm key={form} of={form} onClose={() => setForm(null)} />
-      ) : (
+      {hasForm && form === 'neighbour' && neighbour && <neighbour.Form onClose={() => setForm(null)} />}
+      {hasForm && form !== 'neighbour' && <SettingsForm key={form} of={form} onClose={() => setForm(null)} />}
+      {!hasForm && (
         <div class="overlays-side">
           <SlotList />
           <CounterCard hasWin={!settings || resolveSmartbarItems(settings).includes('win')} />

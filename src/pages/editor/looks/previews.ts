@@ -36,6 +36,12 @@ const multiplierNews = computed(() => push.value && { type: 'qvr-preview-multipl
 const numberNews = computed(() => push.value && { type: 'plumivo-overlay-numbers', metrics: push.value.metrics });
 export const viewerNews = computed(() => push.value && { type: 'plumivo-overlay-rank', payload: push.value });
 
+/** What the bar says of wins, for whoever shows them alone. */
+export const winNumbers = computed(() => {
+  const { winCurrent, goalCurrent } = push.value?.metrics ?? {};
+  return { winCurrent, goalCurrent, winGoal: overlaySettings.value?.winGoal };
+});
+
 export const giftListNews = computed(() => [lookNews.value, multiplierNews.value]);
 export const smartBarNews = computed(() => [lookNews.value, numberNews.value]);
 

@@ -1,5 +1,6 @@
 import { registerTab, topTab } from '../frame/tabs.ts';
 import { registerUndo } from '../frame/undo-keys.ts';
+import { registerBesideBar } from '../looks/index.ts';
 import { lastChange } from './card/last-change.ts';
 import { favLoad } from './find/account.ts';
 import { restoreFilters } from './find/filters.ts';
@@ -10,6 +11,7 @@ import { previewReports, pvModeResetAll } from './previews/test-mode.ts';
 import { OverlayTab } from './tab/overlay-tab.tsx';
 import { followCards, shownCards } from './tab/shown-cards.ts';
 import { previewSite, restoreTests } from './test-sends/send.ts';
+import { WinGoalBox, WinGoalForm } from './win-goal/win-goal.tsx';
 
 /** The overlays that look the same in every set: how to find one, set it up and try it out. */
 export { type CaptchaCard, CaptchaSettings, captchaName, captchaOffers } from './captcha.tsx';
@@ -18,6 +20,10 @@ export { CardForm } from './card/card-form.tsx';
 export { ovBetaOn } from './card/kind-card.tsx';
 export { KindIcon } from './card/kind-icon.tsx';
 export { previewNews } from './card/preview-news.ts';
+export { drawOf, openTemplate } from './draws/card-draw.ts';
+export { SharedTemplate } from './draws/shared-template.tsx';
+export { TemplateTabs } from './draws/template-tabs.tsx';
+export { placeIn } from './draws/templates.ts';
 export { ovAvail } from './find/account.ts';
 export { openedPane, openOverlay, setOvCat } from './find/filters.ts';
 export { registerCardButton, registerFindNote, registerPane, registerShelfLink } from './find/panes.ts';
@@ -47,6 +53,7 @@ export function startOverlayCards(): void {
     view: PickupShelf,
     count: pickupCount,
   });
+  registerBesideBar({ Box: WinGoalBox, Form: WinGoalForm });
   restoreTests();
   followFrames();
   void favLoad();

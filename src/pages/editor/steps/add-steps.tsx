@@ -6,7 +6,7 @@ import { KindIcon, ovBetaOn } from '../overlay-cards/index.ts';
 import { loadSendGames, retrySendGames, sendGamesState } from '../pc-games/index.ts';
 import { Badge, Button, Chip, Icon, Menu, Picture } from '../ui/index.ts';
 import { wait } from './kinds/wait.tsx';
-import { STEP_TABS, type StepOffer } from './step-offers.ts';
+import { STEP_TABS, type StepOffer, type StepOffers } from './step-offers.ts';
 
 interface StepMenuProps {
   onAdd(step: Step): unknown;
@@ -52,6 +52,7 @@ export function AddSteps({ onAdd, onReadyParts }: AddStepsProps) {
 function StepMenu({ onAdd }: StepMenuProps) {
   const [name, setName] = useState(STEP_TABS[0]?.name);
   const tab = STEP_TABS.find((one) => one.name === name);
+  useEffect(() => tab?.load?.(), [tab]);
   return (
     <div class="step-menu">
       <div class="step-tabs">
@@ -63,7 +64,7 @@ function StepMenu({ onAdd }: StepMenuProps) {
       </div>
       <div class="step-offers">
         {tab?.offers().map((offer) => (
-          <Offer key={offer.id} {...offer} onPress={() => onAdd(offer.create())} />
+          <Offer key={offer.id} offer={offer} onAdd={onAdd} />
         ))}
       </div>
       {name === 'game' && boot.STUDIO_GAME_SEND && <MoreGames />}
@@ -71,10 +72,12 @@ function StepMenu({ onAdd }: StepMenuProps) {
   );
 }
 
-function Offer({ id, label, note, icon, wide, square, onPress }: StepOffer & { onPress(): unknown }) {
+function Offer({ offer, onAdd }: StepMenuProps & { offer: StepOffer | StepOffers }) {
+  const { id, label, note, icon, wide, square } = offer;
   const overlay = ovById(id);
-  return (
-    <button type="button" class={`step-offer ${wide || square ? 'step-offer-art' : ''}`} onClick={onPress}>
+  const look = `step-offer ${wide || square ? 'step-offer-art' : ''}`;
+  const content = (
+    <>
       <span class="step-art">
         <Picture address={wide}>
           <Picture address={square}>{overlay ? <KindIcon {...overlay} /> : <Icon name={icon} />}</Picture>
@@ -85,7 +88,27 @@ function Offer({ id, label, note, icon, wide, square, onPress }: StepOffer & { o
         {overlay && ovBetaOn(overlay) && <Badge kind="amber">β版</Badge>}
         {note && <span>{note}</span>}
       </span>
-    </button>
+    </>
+  );
+  if ('create' in offer) {
+    return (
+      <button type="button" class={look} onClick={() => onAdd(offer.create())}>
+        {content}
+      </button>
+    );
+  }
+  return (
+    <fieldset class={`${look} step-offers-picks`} aria-label={label}>
+      {content}
+      <div>
+        {offer.isReading && <span class="ring" />}
+        {offer.picks.map((pick) => (
+          <Button key={pick.id} dense onPress={() => onAdd(pick.create())}>
+            <span data-no-i18n>{pick.label}</span>
+          </Button>
+        ))}
+      </div>
+    </fieldset>
   );
 }
 

@@ -15,6 +15,8 @@ export interface StepKind {
   create?(): Step;
   /** What its row can set. Without fields a stored step is only shown and kept. */
   Fields?: ComponentType<StepProps>;
+  /** What finds no room in a row, and stands below it. */
+  More?: ComponentType<StepProps>;
   /** How often it runs by itself. Absent: once. */
   repeats?: Repeats;
   /** More fields, in the panel below the repeats. It may draw nothing. */
@@ -26,4 +28,6 @@ export interface StepKind {
 export interface StepProps {
   step: Step;
   onChange(step: Step): unknown;
+  /** For what concerns the rule's other steps, too. Each of them comes back, changed or as it is. */
+  onChangeAll(change: (step: Step) => Step): unknown;
 }

@@ -1,6 +1,7 @@
 import type { Step } from '../../../rules/records.ts';
 import { captcha } from './kinds/captcha.tsx';
 import { command } from './kinds/command.tsx';
+import { drawKind } from './kinds/draws.tsx';
 import { game, webgame } from './kinds/games.tsx';
 import { goal, multiplier, roulette, win } from './kinds/stream.tsx';
 import { wait } from './kinds/wait.tsx';
@@ -15,8 +16,8 @@ export const STEP_KINDS = {
     name: () => 'Roblox',
   },
   pavlok: { owns: ({ type }) => type === 'pavlok', name: () => 'Pavlok' },
-  wheel: { owns: ({ type }) => type === 'wheel', name: () => 'ルーレット' },
-  gacha: { owns: ({ type }) => type === 'gacha', name: () => 'ガチャ' },
+  wheel: drawKind('wheel'),
+  gacha: drawKind('gacha'),
 
   captcha,
   game,

@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { watchDeleted } from '../roulettes/index.ts';
 import { DragList, IconButton } from '../ui/index.ts';
 import { RepeatChip, RepeatFields } from './repeat-chip.tsx';
+import type { StepProps } from './step-kind.ts';
 import { kindOf } from './step-kinds.ts';
 import { changeRow, copyRow, removeRow, type StepRow } from './step-rows.ts';
 
@@ -64,10 +65,14 @@ interface StepBodyProps extends Pick<StepListProps, 'giftName' | 'onChange'> {
 }
 
 function StepBody({ row: { key, step }, place, open, isNew, giftName, onChange }: StepBodyProps) {
-  const { name, Fields, repeats, Panel, warning } = kindOf(step);
+  const { name, Fields, More, repeats, Panel, warning } = kindOf(step);
   const isOpen = useComputed(() => open.value.includes(place)).value;
   const warned = warning?.(step, giftName);
-  const change = (changed: typeof step) => onChange((rows) => changeRow(rows, key, changed));
+  const props: StepProps = {
+    step,
+    onChange: (changed) => onChange((rows) => changeRow(rows, key, changed)),
+    onChangeAll: (change) => onChange((rows) => rows.map((row) => ({ ...row, step: change(row.step) }))),
+  };
 
   const body = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
@@ -82,7 +87,7 @@ function StepBody({ row: { key, step }, place, open, isNew, giftName, onChange }
       <div class="step-line">
         <div class="step-fields">
           {Fields ? (
-            <Fields step={step} onChange={change} />
+            <Fields {...props} />
           ) : (
             <span class="step-word">ここではまだ変えられません。保存しても、そのまま残ります。</span>
           )}
@@ -100,10 +105,11 @@ function StepBody({ row: { key, step }, place, open, isNew, giftName, onChange }
         <IconButton icon="copy" label="コピー" onPress={() => onChange((rows) => copyRow(rows, key))} />
         <IconButton icon="trash" label="削除" danger onPress={() => onChange((rows) => removeRow(rows, key))} />
       </div>
+      {More && <More {...props} />}
       {repeats && isOpen && (
         <div class="step-panel">
-          <RepeatFields repeats={repeats} step={step} onChange={change} />
-          {Panel && <Panel step={step} onChange={change} />}
+          <RepeatFields repeats={repeats} {...props} />
+          {Panel && <Panel {...props} />}
         </div>
       )}
       {warned && <p class="step-warning">{warned}</p>}

@@ -5,6 +5,7 @@ import { captchaOffers } from '../overlay-cards/index.ts';
 import { gameArt, gameTileIcon, sendGames } from '../pc-games/index.ts';
 import type { IconName } from '../ui/index.ts';
 import { command } from './kinds/command.tsx';
+import { loadDraws, offeredDraws } from './kinds/draws.tsx';
 import { newGameStep } from './kinds/games.tsx';
 import { goal, multiplier, roulette, win } from './kinds/stream.tsx';
 
@@ -21,11 +22,21 @@ export interface StepOffer {
   create(): Step;
 }
 
+/** Several under one picture. */
+export interface StepOffers extends Omit<StepOffer, 'create'> {
+  /** The names are still to come. */
+  isReading: boolean;
+  /** `label`: a name that the streamer gave. */
+  picks: readonly Pick<StepOffer, 'id' | 'label' | 'create'>[];
+}
+
 export interface StepTab {
   name: 'game' | 'disturb' | 'gimmick' | 'overlay';
   label: string;
   icon: IconName;
-  offers(): readonly StepOffer[];
+  offers(): readonly (StepOffer | StepOffers)[];
+  /** For what the offers are called by. */
+  load?(): void;
 }
 
 /** A tab for steps of another sort comes with the first of them. */
@@ -67,7 +78,9 @@ export const STEP_TABS: readonly StepTab[] = [
         wide: gameArt('step/giftlist'),
         create: roulette.create,
       },
+      ...offeredDraws(),
     ],
+    load: loadDraws,
   },
 ];
 

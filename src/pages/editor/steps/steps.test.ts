@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Step } from '../../../rules/records.ts';
 import { newGameStep, withParam, withPick, withTime } from './kinds/games.tsx';
+import { hitChoices, outcomeHitParse, outcomeHitVal, withHit, withoutHit } from './kinds/hits.ts';
 import { gameRepeats, REPEATS, stepChipLabels } from './repeats.ts';
 import { kindOf } from './step-kinds.ts';
 import { copyRow, loadSteps, stepsIn } from './step-rows.ts';
@@ -68,4 +69,36 @@ test.each([
   [{ stepIntervalMs: '12345' }, ['×1 · 12.345秒', '×1 · 12秒']],
 ])('the button over the repeats of %o says %o', (step, labels) => {
   expect(stepChipLabels(REPEATS.read(step))).toEqual(labels);
+});
+
+test('what a result sets off belongs to its place, and goes with it', () => {
+  const [win, rule] = [{ k: 'win', d: 4 } as const, { k: 'action', a: 17 } as const];
+  const step: Step = { type: 'wheel', tpl: 1 };
+  const set = withHit(step, 3, win);
+  expect(set.hits).toEqual([null, null, null, win]);
+  expect(withHit(set, 3, null)).toEqual(step);
+  expect(withoutHit({ ...step, hits: [win, rule, null, win] }, 1).hits).toEqual([win, null, win]);
+  expect(withoutHit({ ...step, hits: [rule] }, 0)).toEqual(step);
+  expect([win, rule, null, { k: 'win', d: 0 }].map(outcomeHitVal)).toEqual(['win:4', 'action:17', '', '']);
+  expect(['goal:-2', 'action:17', 'win:0', 'action:-1', 'x'].map(outcomeHitParse)).toEqual([
+    { k: 'goal', d: -2 },
+    rule,
+    null,
+    null,
+    null,
+  ]);
+});
+
+test('a result can set off any rule but its own, and keeps what is no longer offered', () => {
+  const rules = [
+    { id: 1, name: '花火' },
+    { id: 2, name: '' },
+  ];
+  const labels = (current: string, edited?: number) =>
+    hitChoices(current, rules, edited)
+      .slice(15)
+      .map(({ label }) => label);
+  expect(labels('')).toEqual(['アクション「花火」', 'アクション「#2」']);
+  expect(labels('action:9', 1)).toEqual(['アクション「#2」', 'アクション（見つかりません #9）']);
+  expect(labels('win:4', 1)).toEqual(['アクション「#2」', 'Win ＋4']);
 });

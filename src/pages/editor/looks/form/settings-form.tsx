@@ -1,9 +1,10 @@
 import { useEffect } from 'preact/hooks';
 import { openRouletteModal } from '../../roulettes/index.ts';
-import { Button, Failed, Fold, IconButton, SaveState } from '../../ui/index.ts';
+import { Button, Failed, Fold, SaveState } from '../../ui/index.ts';
 import { MetricList } from '../metrics.tsx';
 import { changeSettings, hasReadFailed, overlaySaving, overlaySettings, readSettings } from '../settings.ts';
 import { BackgroundPicture } from './background.tsx';
+import { FormSection } from './form-section.tsx';
 import { BACKGROUND, GIFT_LIST_BASICS, GIFT_LIST_DETAILS } from './gift-list.ts';
 import { SettingFields } from './setting-fields.tsx';
 import { SMART_BAR, WINS } from './smart-bar.ts';
@@ -25,19 +26,22 @@ export function SettingsForm({ of, onClose }: SettingsFormProps) {
     if (hasReadFailed.peek()) void readSettings();
   }, []);
   return (
-    <section class="settings-form">
-      <header class="settings-head">
-        <h3>{TITLES[of]}</h3>
-        <SaveState state={overlaySaving.value} />
-        {of === 'gift-list' && (
-          <Button kind="quiet" icon="target" onPress={openRouletteModal}>
-            ルーレット設定
-          </Button>
-        )}
-        <IconButton icon="close" label="閉じる" onPress={onClose} />
-      </header>
+    <FormSection
+      title={TITLES[of]}
+      onClose={onClose}
+      actions={
+        <>
+          <SaveState state={overlaySaving.value} />
+          {of === 'gift-list' && (
+            <Button kind="quiet" icon="target" onPress={openRouletteModal}>
+              ルーレット設定
+            </Button>
+          )}
+        </>
+      }
+    >
       <Fields of={of} />
-    </section>
+    </FormSection>
   );
 }
 

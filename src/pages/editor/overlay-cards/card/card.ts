@@ -22,6 +22,8 @@ export interface OverlayCard {
   readonly state: ReadonlySignal<SaveStateValue>;
   /** Nothing is known of its settings: they can't be shown. */
   readonly hasNoForm: ReadonlySignal<boolean>;
+  /** What is stored is known. Until then a change is only tried out. */
+  readonly savesChanges: ReadonlySignal<boolean>;
   /** Both reads have ended, however: the form doesn't jump any more. */
   readonly isRead: ReadonlySignal<boolean>;
   /** Also for news from elsewhere. What isn't saved yet stays. */
@@ -97,6 +99,7 @@ function createCard(kind: OverlayKind): OverlayCard {
       return { is: 'refused', message: tried.value ? LEFT_OUT : UNREAD };
     }),
     hasNoForm: computed(() => hasEnded.value && !definition.value),
+    savesChanges: computed(() => record.value.value !== null),
     isRead: hasEnded,
     async read() {
       asking ??= askDefinition();
@@ -123,8 +126,9 @@ function createCard(kind: OverlayKind): OverlayCard {
         return;
       }
       tried.value = settings;
-      if ((await write(settings)).ok) await record.read();
-      else card.fail(FAILED);
+      if (!(await write(settings)).ok) card.fail(FAILED);
+      // What was changed since is no trial any more.
+      else if (await record.read()) record.change(tried.value);
     },
     fail(message) {
       word.value = { is: 'failed', message };

@@ -1,5 +1,8 @@
 import type { CardCondition, CardField, CardValues } from '../../../../rules/overlay/card-definition.ts';
 import { settingIn } from '../card/card.ts';
+import { DrawSetting } from '../draws/draw-setting.tsx';
+import { GiftsSetting } from '../draws/gift-names.tsx';
+import { OmikujiSetting } from '../draws/omikuji.tsx';
 import { ChecksSetting, ChoiceSetting } from './choice.tsx';
 import { ColourSetting, GradientSetting, WordColoursSetting } from './colours.tsx';
 import { Explanation } from './explanation.tsx';
@@ -20,17 +23,16 @@ const VIEWS: ReadonlyMap<string | undefined, FieldView> = new Map([
   ['wordColors', WordColoursSetting],
   ['image', PictureSetting],
   ['gift', GiftSetting],
+  ['gifts', GiftsSetting],
+  ['wheel', DrawSetting],
+  ['gacha', DrawSetting],
+  ['omikuji', OmikujiSetting],
   ['info', Explanation],
 ]);
 
-/** They need editors of their own: as numbers, the streamer's lists would be gone. */
-const NO_NUMBERS = ['wheel', 'gifts', 'gacha', 'omikuji'];
-
 /** What a form shows of its settings, in their order. */
 export function shownFields(fields: readonly CardField[], values: CardValues): readonly CardField[] {
-  return fields.filter(
-    (field) => !field.inRow && !NO_NUMBERS.includes(field.type ?? '') && isWanted(field, fields, values),
-  );
+  return fields.filter((field) => !field.inRow && isWanted(field, fields, values));
 }
 
 export function viewOf({ type }: CardField): FieldView {

@@ -12,6 +12,8 @@ interface FrameBoxProps {
   isForeign?: boolean;
   /** What the page is told as soon as it is there, and each of them again when it changes. */
   news?: readonly (object | null)[];
+  /** For a page that is called, not told: as soon as it is there, and each time that another function stands here. */
+  onPage?: ((page: Window) => unknown) | undefined;
   /** What the page on show tells. One that comes anew is heard once it is on show. */
   onMessage?(message: FrameMessage): unknown;
 }
@@ -22,7 +24,16 @@ type FrameMessage = Readonly<Record<string, unknown>>;
 const LOAD_LIMIT_MS = 8000;
 
 /** A page as the streaming software shows it, above a ground that shows what is transparent. */
-export function FrameBox({ title, src, width, height, isForeign = false, news = [], onMessage }: FrameBoxProps) {
+export function FrameBox({
+  title,
+  src,
+  width,
+  height,
+  isForeign = false,
+  news = [],
+  onPage,
+  onMessage,
+}: FrameBoxProps) {
   const [shown, setShown] = useState('');
   const pages = shown && shown !== src ? [shown, src] : [src];
   return (
@@ -37,6 +48,7 @@ export function FrameBox({ title, src, width, height, isForeign = false, news = 
           src={address}
           isForeign={isForeign}
           news={news}
+          onPage={onPage}
           isShown={address === shown}
           onMessage={onMessage}
           onThere={setShown}
@@ -54,11 +66,12 @@ export function FrameBox({ title, src, width, height, isForeign = false, news = 
 
 interface PageProps extends Required<Pick<FrameBoxProps, 'title' | 'src' | 'isForeign' | 'news'>> {
   isShown: boolean;
+  onPage: FrameBoxProps['onPage'];
   onMessage: FrameBoxProps['onMessage'];
   onThere(src: string): void;
 }
 
-function Page({ title, src, isForeign, news, isShown, onMessage, onThere }: PageProps) {
+function Page({ title, src, isForeign, news, isShown, onPage, onMessage, onThere }: PageProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   const [isLoaded, setLoaded] = useState(false);
   const told = useRef<PageProps['news']>([]);
@@ -72,6 +85,11 @@ function Page({ title, src, isForeign, news, isShown, onMessage, onThere }: Page
     });
     told.current = news;
   });
+
+  useLayoutEffect(() => {
+    const page = frame.current?.contentWindow;
+    if (isLoaded && page) onPage?.(page);
+  }, [isLoaded, onPage]);
 
   useEffect(() => {
     if (isShown) {

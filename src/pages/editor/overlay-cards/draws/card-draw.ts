@@ -1,0 +1,27 @@
+import type { OverlayCard } from '../card/card.ts';
+import { type Draw, drawIn, type TemplateChange, type Templates, withTemplate } from './templates.ts';
+
+/** What the card's overlay draws from. Null while that isn't known. */
+export function drawOf({ definition, values }: OverlayCard): Draw | null {
+  return drawIn(definition.value?.settings ?? [], values.value);
+}
+
+/** Begins with what the card has by then: a rule may have changed it, too. `change` gives null to leave it. */
+export function changeDraw(card: OverlayCard, change: (draw: Draw) => Templates | null): void {
+  const draw = drawOf(card);
+  const changed = draw && change(draw);
+  if (changed) card.change(draw.field.k, changed);
+}
+
+export function changeTemplate(
+  card: OverlayCard,
+  index: number,
+  change: TemplateChange | ((draw: Draw) => TemplateChange),
+): void {
+  changeDraw(card, (draw) => withTemplate(draw, index, typeof change === 'function' ? change(draw) : change));
+}
+
+/** Shows another of the three on the card. */
+export function openTemplate(card: OverlayCard, index: number): void {
+  changeDraw(card, ({ templates }) => (templates.active === index ? null : { ...templates, active: index }));
+}

@@ -1,0 +1,73 @@
+import type { CardField } from '../../../../rules/overlay/card-definition.ts';
+import { asList, numberOr } from '../../../../rules/values.ts';
+import { type FieldProps, labelOf } from '../fields/field-view.ts';
+import { colourAt } from './chances.ts';
+import { type DrawItem, itemsIn } from './templates.ts';
+import { type ListWords, WeightedList } from './weighted-list.tsx';
+
+/** One list to draw from: fortunes, unless the overlay has words of its own for it. */
+export function OmikujiSetting({ card, field, value }: FieldProps) {
+  return (
+    <fieldset class="field" aria-label={labelOf(field)}>
+      <WeightedList
+        items={entriesOf(field, value, card.values.value)}
+        words={wordsOf(field)}
+        onChange={(items) => card.change(field.k, items)}
+      />
+    </fieldset>
+  );
+}
+
+function entriesOf({ norm, def }: CardField, value: unknown, values: FieldProps['card']['values']['value']) {
+  let entries = value;
+  try {
+    if (norm) entries = norm(value, values);
+  } catch (error) {
+    console.warn('[overlay] norm', error);
+    entries = null;
+  }
+  return itemsIn(asList(entries).length > 0 ? entries : def);
+}
+
+const OMK_COL = new Map(
+  Object.entries({
+    大吉: '#c9142f',
+    吉: '#d9620a',
+    中吉: '#a97500',
+    小吉: '#2f8a3b',
+    末吉: '#2271a8',
+    凶: '#5d44a3',
+    大凶: '#555',
+  }),
+);
+
+const OMK_LIST: ListWords = {
+  unit: '運勢',
+  min: 2,
+  max: 10,
+  ph: '運勢の名前',
+  add: '新しい運勢',
+  colourOf: ({ t }, index) => OMK_COL.get(t.trim()) ?? colourAt(index),
+};
+
+export function wordsOf({ unit, min, max, ph = '', add = '', sub, addSub, colOf }: CardField): ListWords {
+  if (!unit) return OMK_LIST;
+  return {
+    unit,
+    min: numberOr(min, 0) || 2,
+    max: numberOr(max, 0) || 10,
+    ph,
+    add,
+    ...(sub && { sub, ...(addSub && { addSub }) }),
+    colourOf: (item, index) => ownColour(colOf, item, index) ?? colourAt(index),
+  };
+}
+
+function ownColour(colOf: CardField['colOf'], item: DrawItem, index: number): string | null {
+  try {
+    const colour = colOf?.(item, index);
+    return typeof colour === 'string' && /^#[0-9a-f]{3,8}$/i.test(colour) ? colour : null;
+  } catch {
+    return null;
+  }
+}
