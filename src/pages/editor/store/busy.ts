@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 
 /** Works about which a request is under way. */
-export interface BusyWorks {
+interface BusyWorks {
   readonly ids: ReadonlySignal<ReadonlySet<number>>;
   /** Marks the work until the request has ended. */
   during(id: number, request: () => Promise<unknown>): Promise<void>;

@@ -4,7 +4,7 @@ import { registerFindNote, registerShelfLink } from '../overlay-cards/index.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
 import { pcToast } from '../ui/index.ts';
 import { FindNote } from './find-note.tsx';
-import { ensureStore, openStore, view } from './place.ts';
+import { ensureStore, openStore, showView, view } from './place.ts';
 import { ownedCount, readStore } from './store-list.ts';
 import { StoreTab } from './store-tab.tsx';
 
@@ -22,9 +22,11 @@ export async function startStore(lastPlace: Tab | null): Promise<void> {
   registerShelfLink({ label: '手に入れた物', icon: 'bag', count: ownedCount, onPress: () => openStore('owned') });
   registerFindNote(FindNote);
 
-  if (isSentToSell()) openStore('sell');
+  const wantsToSell = isSentToSell();
+  if (wantsToSell) showView('sell');
   // Whoever has begun to do something isn't taken away from it.
-  else if (remembered(LAST) === '1' && isUntouched() && topTab.peek() === lastPlace) setTopTab('store');
+  const returns = remembered(LAST) === '1' && topTab.peek() === lastPlace;
+  if (isUntouched() && (wantsToSell || returns)) setTopTab('store');
   effect(() => remember(LAST, topTab.value?.name === 'store' ? '1' : '0'));
 }
 

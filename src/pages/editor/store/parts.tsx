@@ -30,7 +30,7 @@ interface CreatorIconProps {
 export function CreatorIcon({ logo, preview, name }: CreatorIconProps) {
   const [letter = '？'] = name.trim();
   return (
-    <span class="store-icon" data-no-i18n>
+    <span class="store-icon" aria-hidden="true" data-no-i18n>
       {letter}
       <Picture address={preview || siteUrl(logo)} />
     </span>

@@ -86,7 +86,7 @@ export function dayText(time: number): string {
   return `${date.getMonth() + 1}/${date.getDate()}`;
 }
 
-export interface TileButton {
+interface TileButton {
   does: 'use' | 'get' | 'showOwned' | 'wait';
   label: string;
 }

@@ -6,7 +6,7 @@ import { showView, view } from '../place.ts';
 import { askStore, reasonOf } from '../request.ts';
 import { changeMine, mine, readMine } from '../store-list.ts';
 
-export type ProfileField = 'name' | 'bio' | 'invoiceNo' | LinkSite;
+type ProfileField = 'name' | 'bio' | 'invoiceNo' | LinkSite;
 type Texts = Readonly<Record<ProfileField, string>>;
 
 const LOGO_TYPES = ['image/png', 'image/jpeg', 'image/webp'];

@@ -92,6 +92,8 @@ export async function setVideo(file: File | undefined): Promise<void> {
   });
 }
 
+const LOOK_LIMIT_MS = 15_000;
+
 /** In seconds. Null for what can't be played. */
 function lengthOf(file: File): Promise<number | null> {
   const video = document.createElement('video');
@@ -99,6 +101,7 @@ function lengthOf(file: File): Promise<number | null> {
   return new Promise<number | null>((resolve) => {
     video.addEventListener('loadedmetadata', () => resolve(Number.isFinite(video.duration) ? video.duration : null));
     video.addEventListener('error', () => resolve(null));
+    setTimeout(resolve, LOOK_LIMIT_MS, null);
     video.preload = 'metadata';
     video.src = address;
   }).finally(() => URL.revokeObjectURL(address));

@@ -22,7 +22,7 @@ export interface WorkForm {
   fix: Fix | null;
 }
 
-export interface Fix {
+interface Fix {
   id: number;
   /** "replaces" a work that buyers have, or is the next try of one that wasn't let in. */
   mode: 'replaces' | 'redo';

@@ -7,6 +7,6 @@ export function MineState() {
   return mineState.value.is === 'failed' ? (
     <Failed text="読み込めませんでした。開き直してください" onRetry={readMine} />
   ) : (
-    <Reading />
+    <Reading text="読み込んでいます…" />
   );
 }

@@ -2,7 +2,7 @@
 import type { SellerWork, WorkStatus } from '../../../../rules/store-records.ts';
 import { grouped, yen } from '../works.ts';
 
-export interface WorkRow {
+interface WorkRow {
   work: SellerWork;
   /** Newer versions that are to take its place. */
   fixes: readonly SellerWork[];

@@ -9,7 +9,7 @@ export interface Photo {
   height: number;
 }
 
-export type Size = Pick<Photo, 'width' | 'height'>;
+type Size = Pick<Photo, 'width' | 'height'>;
 
 export const MOST_PHOTOS = 5;
 export const PHOTO_TYPES = ['image/png', 'image/jpeg', 'image/webp'];

@@ -6,7 +6,9 @@ import { running } from './form.ts';
 
 /** What was sold, and when it is paid out. */
 export function SalesCard({ balance }: { balance: Balance }) {
-  const { ready, waiting, nextReadyAt, sending, expireAt, autoAt, canRequest, years = [] } = balance;
+  const { ready, waiting, nextReadyAt, sending, canRequest, years = [] } = balance;
+  // The site may send 0 for none.
+  const [expireAt, autoAt] = [balance.expireAt || null, balance.autoAt || null];
   return (
     <div class="store-card">
       <small>振り込める額</small>
@@ -16,11 +18,8 @@ export function SalesCard({ balance }: { balance: Balance }) {
         <p>{nextReadyAt ? `あと ${yen(waiting)}（${date(nextReadyAt)}から）` : `あと ${yen(waiting)}`}</p>
       )}
       {sending > 0 && <p>{`振り込み中 ${yen(sending)}`}</p>}
-      {expireAt ? (
-        <p class="store-warning">{`${date(expireAt)}に ${yen(ready)} が失効します`}</p>
-      ) : (
-        autoAt && <p>{`${date(autoAt)}に自動で振り込みます`}</p>
-      )}
+      {expireAt && <p class="store-warning">{`${date(expireAt)}に ${yen(ready)} が失効します`}</p>}
+      {!expireAt && autoAt && <p>{`${date(autoAt)}に自動で振り込みます`}</p>}
       <div>
         <Button disabled={!canRequest || running.value !== null} onPress={requestPayout}>
           振り込む

@@ -3,7 +3,7 @@ import { numberOr } from '../../../../rules/values.ts';
 import type { Answer, RequestOptions } from '../../saving/request.ts';
 
 /** What is sent is fixed from the beginning, whatever is typed or chosen meanwhile. */
-export interface UploadParts {
+interface UploadParts {
   start: object;
   photos: readonly Blob[];
   zip: Blob;
@@ -19,13 +19,13 @@ type Said = Readonly<{
 }>;
 type Send = (method: 'POST' | 'PUT', path: string, options?: RequestOptions) => Promise<Answer<Said>>;
 
-export interface UploadNews {
+interface UploadNews {
   text: string;
   /** From 0 to 100. */
   percent: number;
 }
 
-export interface UploadResult {
+interface UploadResult {
   isTaken: boolean;
   text: string;
 }

@@ -61,8 +61,9 @@ async function change(id: number, action: string, { method, body, question, okLa
     const answer = await askStore(method, `works/${id}/${action}`, { body });
     isDone = answer.ok;
     pcToast(answer.ok ? done : reasonOf(answer));
+    if (isDone) void readStore();
+    // Until then the work stands there as it was.
+    await readMine();
   });
-  if (isDone) void readStore();
-  void readMine();
   return isDone;
 }

@@ -23,11 +23,11 @@ export function Empty({ icon, text, children }: EmptyProps) {
 }
 
 /** What is read at once needs no words: they come a moment later. */
-export function Reading() {
+export function Reading({ text = '読み込み中…' }: { text?: string }) {
   return (
     <p class="reading">
       <span class="ring" />
-      読み込み中…
+      {text}
     </p>
   );
 }
