@@ -3,7 +3,7 @@ import { registerTab, setTopTab, type Tab, topTab } from '../frame/tabs.ts';
 import { registerFindNote, registerShelfLink } from '../overlay-cards/index.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
 import { pcToast } from '../ui/index.ts';
-import { FindNote } from './find-note.tsx';
+import { FindNote } from './buying/find-note.tsx';
 import { ensureStore, openStore, showView, view } from './place.ts';
 import { ownedCount, readStore } from './store-list.ts';
 import { StoreTab } from './store-tab.tsx';

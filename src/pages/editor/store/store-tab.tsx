@@ -1,5 +1,5 @@
-import { ListView } from './list-view.tsx';
-import { OwnedView } from './owned-view.tsx';
+import { ListView } from './buying/list-view.tsx';
+import { OwnedView } from './buying/owned-view.tsx';
 import { view } from './place.ts';
 import { ProfileView } from './profile/profile-view.tsx';
 import { SellView } from './seller/sell-view.tsx';

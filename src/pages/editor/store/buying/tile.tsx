@@ -1,10 +1,10 @@
-import type { GoneWork, StoreWork } from '../../../rules/store-records.ts';
-import { Badge, Button } from '../ui/index.ts';
+import type { GoneWork, StoreWork } from '../../../../rules/store-records.ts';
+import { Badge, Button } from '../../ui/index.ts';
+import { By, PlainBy, SiteLogos, WorkPicture } from '../parts.tsx';
+import { showView } from '../place.ts';
+import { mine } from '../store-list.ts';
+import { dayText, grouped, priceText, tileButton } from '../works.ts';
 import { acquire, busyWorks, putOnStream, setMonthly } from './getting.ts';
-import { By, PlainBy, SiteLogos, WorkPicture } from './parts.tsx';
-import { showView } from './place.ts';
-import { mine } from './store-list.ts';
-import { dayText, grouped, priceText, tileButton } from './works.ts';
 
 interface TileProps {
   work: StoreWork;

@@ -1,7 +1,7 @@
-import { Button, Icon } from '../ui/index.ts';
-import { searchStore } from './place.ts';
-import { storeList } from './store-list.ts';
-import { worksWith } from './works.ts';
+import { Button, Icon } from '../../ui/index.ts';
+import { searchStore } from '../place.ts';
+import { storeList } from '../store-list.ts';
+import { worksWith } from '../works.ts';
 
 /** Below the search for overlays: others may have made what is looked for. */
 export function FindNote({ words }: { words: string }) {

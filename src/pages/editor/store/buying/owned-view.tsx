@@ -1,10 +1,10 @@
-import { Empty, Icon } from '../ui/index.ts';
+import { Empty, Icon } from '../../ui/index.ts';
+import { BackButton, ErrorBox } from '../parts.tsx';
+import { storeList } from '../store-list.ts';
+import { isMine, mostUsedOf } from '../works.ts';
 import { failure } from './getting.ts';
-import { BackButton, ErrorBox } from './parts.tsx';
-import { storeList } from './store-list.ts';
 import { GoneTile, Tile } from './tile.tsx';
 import { UsePanel } from './use-panel.tsx';
-import { isMine, mostUsedOf } from './works.ts';
 
 /** What the streamer has got. */
 export function OwnedView() {

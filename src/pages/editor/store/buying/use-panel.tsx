@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'preact/hooks';
-import { Button, CopyField, FrameBox } from '../ui/index.ts';
+import { Button, CopyField, FrameBox } from '../../ui/index.ts';
+import { storeList } from '../store-list.ts';
 import { closeUse, type Use, use } from './getting.ts';
-import { storeList } from './store-list.ts';
 
 /** The address of the work that was pressed. In the list it shows only what was pressed there. */
 export function UsePanel({ at }: Pick<Use, 'at'>) {

@@ -1,15 +1,15 @@
-import { PLAT_ALL } from '../../../rules/overlay/catalogue/sites.ts';
-import type { StoreWork } from '../../../rules/store-records.ts';
-import { SITES, SiteLogo } from '../account/index.ts';
-import { Button, Chip, Empty, Icon, Segments, Select, TextField } from '../ui/index.ts';
+import { PLAT_ALL } from '../../../../rules/overlay/catalogue/sites.ts';
+import type { StoreWork } from '../../../../rules/store-records.ts';
+import { SITES, SiteLogo } from '../../account/index.ts';
+import { Button, Chip, Empty, Icon, Segments, Select, TextField } from '../../ui/index.ts';
+import { CreatorIcon, CreatorLinks, ErrorBox, PlainBy, SiteLogos, WorkPicture } from '../parts.tsx';
+import { narrow, showView, sort, wanted } from '../place.ts';
+import { CreatorRow } from '../profile/creator-row.tsx';
+import { mine, storeList } from '../store-list.ts';
+import { ALL, findWorks, isNarrowed, mostUsedOf, priceText, SORTS } from '../works.ts';
 import { failure } from './getting.ts';
-import { CreatorIcon, CreatorLinks, ErrorBox, PlainBy, SiteLogos, WorkPicture } from './parts.tsx';
-import { narrow, showView, sort, wanted } from './place.ts';
-import { CreatorRow } from './profile/creator-row.tsx';
-import { mine, storeList } from './store-list.ts';
 import { Tile } from './tile.tsx';
 import { UsePanel } from './use-panel.tsx';
-import { ALL, findWorks, isNarrowed, mostUsedOf, priceText, SORTS } from './works.ts';
 
 /** All that the store has, or what is looked for. */
 export function ListView() {
