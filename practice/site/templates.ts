@@ -17,6 +17,7 @@ const CATEGORIES = [
   { id: 3, parent_id: 1, name: 'アスレチック', catch_text: '落ちたら最初から' },
   { id: 4, parent_id: null, name: '雑談', catch_text: 'ゲームなしで、今日から' },
   { id: 5, parent_id: 1, name: '建築' },
+  { id: 6, parent_id: 1, name: 'SandpourLite', catch_text: 'ギフトで、砂が降りつもる' },
 ];
 
 interface Template {
@@ -102,6 +103,14 @@ export const TEMPLATES: Template[] = [
     created_at: '2026-01-02 10:00:00',
     preview: true,
     rules: [['Rose', 'テスト', 'say テスト']],
+  },
+  {
+    id: 6,
+    category: 6,
+    name: '砂に埋もれるな',
+    description: '砂が積もる前に、上へ上へ。',
+    created_at: '2025-11-20 12:00:00',
+    rules: [['Rose', '砂をひとすくい', 'fill ~-1 ~4 ~-1 ~1 ~4 ~1 sand']],
   },
 ];
 

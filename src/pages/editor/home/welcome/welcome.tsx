@@ -1,4 +1,4 @@
-import { useEffect } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import { setTopTab, topTab } from '../../frame/tabs.ts';
 import { games, gamesState, popularity } from '../../games/index.ts';
 import { openInquiry } from '../../help/index.ts';
@@ -20,17 +20,21 @@ import { NextStepCard } from './next-step-card.tsx';
 
 const HOME_NEWS_N = 3;
 const REREAD_MS = 60_000;
+/** What comes later is simply there. */
+const ENTER_MS = 1200;
 
 /** What the home tab begins with: the next step for a newcomer, and what is new for whoever knows the way. */
 export function Welcome() {
+  const [isEntering, setEntering] = useState(true);
   useEffect(() => {
+    setTimeout(() => setEntering(false), ENTER_MS);
     const timer = setInterval(() => {
       if (topTab.peek()?.name === 'home' && document.visibilityState === 'visible') void rvLoad();
     }, REREAD_MS);
     return () => clearInterval(timer);
   }, []);
   return (
-    <div class="welcome">
+    <div class={`welcome ${isEntering ? 'welcome-entering' : ''}`}>
       <Hero />
       <Guarded name="つぎにやること">
         <Next />
