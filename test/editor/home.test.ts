@@ -69,7 +69,7 @@ test('the carousel follows the hand in a ring, and a drag opens nothing', async 
   await expect.poll(home.slide).toContain('誕生日');
   await home.press('前へ');
   const last = await home.slide();
-  expect(last).toBe('Talvessa');
+  expect(last).toBe('Drummick');
   await page.locator('.carousel').focus();
   const { x, y, width } = (await page.locator('.carousel-view').boundingBox()) ?? { x: 0, y: 0, width: 0 };
   const drag = async (way: number) => {
@@ -85,7 +85,7 @@ test('the carousel follows the hand in a ring, and a drag opens nothing', async 
   expect(await home.shownTab()).toBe('ホーム');
   await page.locator('.carousel-view').click();
   expect(await home.shownTab()).toBe('ゲーム');
-  await expect.poll(() => page.getByRole('dialog').textContent()).toContain('Talvessa');
+  await expect.poll(() => page.getByRole('dialog').textContent()).toContain('Drummick');
 });
 
 test('a vote counts once, can be moved and taken back, and no late answer hides it', async () => {

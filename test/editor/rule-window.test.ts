@@ -5,7 +5,7 @@ import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { give } from '../../practice/tiktok-messages.ts';
 import { usePractice } from '../browser.ts';
 import { startStreamer } from '../streamer.ts';
-import { hands } from './studio.ts';
+import { AT_GAMES, hands } from './studio.ts';
 
 const program = usePractice(async () => {
   const tiktok = await startPracticeTiktok();
@@ -13,6 +13,7 @@ const program = usePractice(async () => {
   return {
     ...streamer,
     url: streamer.url,
+    kept: AT_GAMES,
     tiktok,
     async close() {
       await streamer.close();
