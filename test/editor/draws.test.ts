@@ -111,6 +111,8 @@ test('wins have an overlay of their own beside the smart bar', async () => {
   await page.getByRole('combobox', { name: '形' }).selectOption('ゴールだけ');
   await expect.poll(() => shown.getByText('勝').count()).toBe(0);
   await expect.poll(() => cardOf('kit-win-goal')).toMatchObject({ shape: 'goal' });
+  await page.keyboard.press('Control+z');
+  await shown.getByText('勝').waitFor();
   const stream = await studio.open(`${site.url}/o/practice-overlays?view=kit-win-goal`);
   await stream.getByText(/^ゴール \d+$/).waitFor();
 });

@@ -2,6 +2,7 @@ import { effect } from '@preact/signals';
 import { topTab } from '../frame/tabs.ts';
 import { registerUndo } from '../frame/undo-keys.ts';
 import { currentSetId, isSetShown, registerPanel } from '../sets/index.ts';
+import { barNeighbour, isNeighbourOpen } from './bar-neighbour.ts';
 import { OverlayPanel } from './overlay-panel.tsx';
 import { startPreviews } from './previews.ts';
 import { followRankings } from './rankings.ts';
@@ -25,7 +26,10 @@ export function startLooks(): void {
     const setId = currentSetId.value;
     if (isSetShown.value && setId !== null) queueMicrotask(() => openSlots(setId));
   });
-  registerUndo(() => (topTab.value?.name === 'game' && isSetShown.value ? openedSettings.value : null));
+  registerUndo(() => {
+    if (topTab.value?.name !== 'game' || !isSetShown.value) return null;
+    return isNeighbourOpen.value ? (barNeighbour.value?.lastChange() ?? null) : openedSettings.value;
+  });
   startPreviews();
   followRankings();
 }

@@ -3,7 +3,7 @@ import { resolveSmartbarItems } from '../../overlays/smart-bar/metrics.ts';
 import { CounterCard } from '../counters/index.ts';
 import { StreamAddress } from '../frame/stream-address.tsx';
 import { Button, FrameBox } from '../ui/index.ts';
-import { barNeighbour } from './bar-neighbour.ts';
+import { barNeighbour, isNeighbourOpen } from './bar-neighbour.ts';
 import { type FormOf, SettingsForm } from './form/settings-form.tsx';
 import { MetricStrip } from './metrics.tsx';
 import { giftListAddress, giftListNews, smartBarAddress, smartBarNews } from './previews.ts';
@@ -21,6 +21,10 @@ export function OverlayPanel() {
   const panel = useRef<HTMLElement>(null);
   useEffect(() => {
     if (form) panel.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+    isNeighbourOpen.value = form === 'neighbour';
+    return () => {
+      isNeighbourOpen.value = false;
+    };
   }, [form]);
   return (
     <section ref={panel} class={`overlays ${hasForm ? `overlays-${form}` : ''}`}>

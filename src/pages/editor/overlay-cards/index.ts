@@ -11,7 +11,7 @@ import { previewReports, pvModeResetAll } from './previews/test-mode.ts';
 import { OverlayTab } from './tab/overlay-tab.tsx';
 import { followCards, shownCards } from './tab/shown-cards.ts';
 import { previewSite, restoreTests } from './test-sends/send.ts';
-import { WinGoalBox, WinGoalForm } from './win-goal/win-goal.tsx';
+import { winGoal } from './win-goal/win-goal.tsx';
 
 /** The overlays that look the same in every set: how to find one, set it up and try it out. */
 export { type CaptchaCard, CaptchaSettings, captchaName, captchaOffers } from './captcha.tsx';
@@ -53,7 +53,7 @@ export function startOverlayCards(): void {
     view: PickupShelf,
     count: pickupCount,
   });
-  registerBesideBar({ Box: WinGoalBox, Form: WinGoalForm });
+  registerBesideBar(winGoal);
   restoreTests();
   followFrames();
   void favLoad();

@@ -39,21 +39,23 @@ test('what the card once had for all its lists belongs to the one that was open'
   expect(giftsOf(wheel({ wheel: broken }))).toEqual([['Lion'], [], []]);
 });
 
-test('a gacha is put right by its own overlay, and begins anew when that fails', () => {
+test('a gacha is put right by its own overlay, and stays as it is stored when that fails', () => {
   const def = { names: ['機械'], sets: [pair, pair, pair], trigDef: [{ gifts: ['Rose'] }], designs: ['red'] };
   const field: CardField = { k: 'gacha', type: 'gacha', def };
-  const read = (norm: CardField['norm']) => drawIn([{ ...field, ...(norm && { norm }) }], {})?.templates;
+  const read = (norm: CardField['norm'], values = {}) =>
+    drawIn([{ ...field, ...(norm && { norm }) }], values)?.templates;
   const began = {
     names: ['機械', 'ごほうびガチャ', '罰ゲームガチャ'],
     designs: ['red'],
     trig: [{ gifts: ['Rose'] }, {}, {}],
   };
-  expect(read(undefined)).toMatchObject(began);
-  expect(
-    read(() => {
-      throw new Error('newer');
-    }),
-  ).toMatchObject(began);
+  const fails = () => {
+    throw new Error('newer');
+  };
+  for (const norm of [undefined, fails]) {
+    expect(read(norm)).toMatchObject(began);
+    expect(read(norm, { gacha: { sets: [pair, [], []], names: ['私の'] } })).toMatchObject({ sets: [pair, [], []] });
+  }
   const own = read(() => ({ sets: [[], pair, pair], active: 1, trig: [{ word: '' }, {}] }));
   expect(own).toMatchObject({ active: 1, sets: [[], pair, pair], trig: [{ word: '' }, { word: '!ガチャ' }, {}] });
 });

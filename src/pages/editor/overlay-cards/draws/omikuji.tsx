@@ -1,16 +1,16 @@
-import type { CardField } from '../../../../rules/overlay/card-definition.ts';
+import type { CardField, CardValues } from '../../../../rules/overlay/card-definition.ts';
 import { asList, numberOr } from '../../../../rules/values.ts';
 import { type FieldProps, labelOf } from '../fields/field-view.ts';
 import { colourAt } from './chances.ts';
-import { type DrawItem, itemsIn } from './templates.ts';
+import { type DrawItem, itemsIn, normalOf } from './templates.ts';
 import { type ListWords, WeightedList } from './weighted-list.tsx';
 
 /** One list to draw from: fortunes, unless the overlay has words of its own for it. */
-export function OmikujiSetting({ card, field, value }: FieldProps) {
+export function OmikujiSetting({ card, field }: FieldProps) {
   return (
     <fieldset class="field" aria-label={labelOf(field)}>
       <WeightedList
-        items={entriesOf(field, value, card.values.value)}
+        items={entriesOf(field, card.values.value)}
         words={wordsOf(field)}
         onChange={(items) => card.change(field.k, items)}
       />
@@ -18,15 +18,9 @@ export function OmikujiSetting({ card, field, value }: FieldProps) {
   );
 }
 
-function entriesOf({ norm, def }: CardField, value: unknown, values: FieldProps['card']['values']['value']) {
-  let entries = value;
-  try {
-    if (norm) entries = norm(value, values);
-  } catch (error) {
-    console.warn('[overlay] norm', error);
-    entries = null;
-  }
-  return itemsIn(asList(entries).length > 0 ? entries : def);
+function entriesOf(field: CardField, values: CardValues): readonly DrawItem[] {
+  const lists = [normalOf(field, values), values[field.k], field.def].map(asList);
+  return itemsIn(lists.find(({ length }) => length > 0));
 }
 
 const OMK_COL = new Map(

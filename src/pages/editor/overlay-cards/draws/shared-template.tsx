@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { cutText } from '../../../../rules/text.ts';
 import { colorOr } from '../../../../rules/values.ts';
 import { StreamAddress } from '../../frame/stream-address.tsx';
-import { Button, ColourField, IconButton, TextField } from '../../ui/index.ts';
+import { Button, ColourField, Icon, IconButton, TextField } from '../../ui/index.ts';
 import type { OverlayCard } from '../card/card.ts';
 import { changeTemplate, drawOf } from './card-draw.ts';
 import { colourAt, gzPct, gzRank, NO_COLOUR, weightOf, weightSum } from './chances.ts';
@@ -53,7 +53,10 @@ export function SharedTemplate({ card, index, actions, besideItem, onRemove }: S
         {type === 'wheel' ? (
           <WheelPicture items={items} />
         ) : (
-          <ChanceBar items={items} colourOf={(_item, place) => colourAt(place)} />
+          <div class="draw-machine">
+            <Icon name="egg" />
+            <ChanceBar items={items} colourOf={(_item, place) => colourAt(place)} />
+          </div>
         )}
         <div class="draw-list">
           <TextField

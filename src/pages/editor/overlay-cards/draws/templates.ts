@@ -138,15 +138,19 @@ function formerTriggers(values: CardValues, key: string, open: number, began: un
   return eachOf3((index) => (index === open ? own : {}));
 }
 
-function readGacha({ k, def, norm }: CardField, values: CardValues): Fields {
-  const began = asRecord(def);
+function readGacha(field: CardField, values: CardValues): Fields {
+  const began = asRecord(field.def);
+  const found = [normalOf(field, values), values[field.k]].map(asRecord).find(({ sets }) => asList(sets).length === 3);
+  return found ?? { ...began, trig: began.trigDef };
+}
+
+/** As the overlay itself reads what is stored. It knows all earlier versions; undefined when it fails. */
+export function normalOf({ k, norm }: CardField, values: CardValues): unknown {
   try {
-    const normal = asRecord(norm?.(values[k], values));
-    if (asList(normal.sets).length === 3) return normal;
-  } catch (error) {
-    console.warn('[overlay] norm', error);
+    return norm?.(values[k], values);
+  } catch {
+    return undefined;
   }
-  return { ...began, trig: began.trigDef };
 }
 
 /** What can be changed of one of the three. */

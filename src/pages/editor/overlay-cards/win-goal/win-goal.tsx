@@ -5,6 +5,7 @@ import { FormSection, winNumbers } from '../../looks/index.ts';
 import { Button, copyText, FrameBox, Icon, IconButton, pcToast } from '../../ui/index.ts';
 import { overlayCard } from '../card/card.ts';
 import { CardForm } from '../card/card-form.tsx';
+import { lastChange } from '../card/last-change.ts';
 import { previewNews } from '../card/preview-news.ts';
 
 /** The overlay of wins alone. It belongs to the smart bar's numbers, so it has no card among the others. */
@@ -21,7 +22,7 @@ const showNumbers = computed(() => {
   return (page: Window) => (page as WinGoalPage).WinGoal?.show(numbers);
 });
 
-export function WinGoalBox({ onSettings }: { onSettings(): unknown }) {
+function WinGoalBox({ onSettings }: { onSettings(): unknown }) {
   const card = overlayCard(ID);
   const { box, width, height } = useSize();
   const copy = async () => {
@@ -72,7 +73,7 @@ function useSize() {
   return { box, ...size };
 }
 
-export function WinGoalForm({ onClose }: { onClose(): unknown }) {
+function WinGoalForm({ onClose }: { onClose(): unknown }) {
   const card = overlayCard(ID);
   useEffect(() => void card?.read(), [card]);
   if (!card) return null;
@@ -96,3 +97,9 @@ export function WinGoalForm({ onClose }: { onClose(): unknown }) {
     </FormSection>
   );
 }
+
+export const winGoal = {
+  Box: WinGoalBox,
+  Form: WinGoalForm,
+  lastChange: () => (lastChange.value?.id === ID ? lastChange.value.record : null),
+};
