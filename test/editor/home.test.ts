@@ -88,7 +88,7 @@ test('the carousel follows the hand in a ring, and a drag opens nothing', async 
   await expect.poll(() => page.getByRole('dialog').textContent()).toContain('Drummick');
 });
 
-test('a vote counts once, can be moved and taken back, and no late answer hides it', async () => {
+test('a vote counts once, wherever it is moved, and also when its answer gets lost', async () => {
   const { site } = studio.practice;
   const home = await openHome();
   const buttons = () => home.votes.locator('li button').allTextContents();
@@ -102,6 +102,10 @@ test('a vote counts once, can be moved and taken back, and no late answer hides 
   await pressOn(2);
   await expect.poll(buttons).toEqual(['これに変える', 'これに変える', '投票済み']);
   expect(await home.votes.getByRole('alert').count()).toBe(0);
+
+  site.answer(`POST ${VOTE}`, null);
+  await pressOn(2);
+  await expect.poll(buttons).toEqual(['投票する', '投票する', '投票する']);
 
   site.answer(`POST ${VOTE}`, { status: 409, json: { ok: false, message: '次の投票が始まっています', items: [] } });
   await pressOn(0);

@@ -47,10 +47,10 @@ export function Carousel({ slides, onOpen }: CarouselProps) {
     const { currentTarget: view, clientX: startX, button } = start;
     if (!(view instanceof HTMLElement) || button !== 0) return;
     const onward = isRightToLeft(view) ? -1 : 1;
-    const release = new AbortController();
-    const { signal } = release;
+    const listening = new AbortController();
+    const { signal } = listening;
     const end = (way: number) => {
-      release.abort();
+      listening.abort();
       if (!wasDragged.current) return;
       track.current?.style.removeProperty('translate');
       setDragged(false);

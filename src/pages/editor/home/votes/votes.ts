@@ -30,8 +30,9 @@ const FAILED = '投票できませんでした。時間をおいてもう一度�
 
 const read = createStore<RequestVote>(async () => {
   const answer = await ask('GET', PATH);
-  const told = answer.ok && answer.data.ok === true ? voteIn(answer.data) : null;
-  return answer.ok ? (told ? { ...answer, data: told } : { ...answer, ok: false, data: {} }) : answer;
+  if (!answer.ok) return answer;
+  const told = answer.data.ok === true ? voteIn(answer.data) : null;
+  return told ? { ...answer, data: told } : { ...answer, ok: false, data: {} };
 });
 /** Null until they were read: then there is nothing to see. */
 export const { value: votes, state: votesState } = read;
