@@ -44,7 +44,8 @@ export function mountCardPages(app: Express, data: StreamerData): void {
 
 /** What the editor asks and changes, and what happens on stream. */
 export function mountCards(app: Express, realtime: Server, data: StreamerData): void {
-  const pagesOf = (kind: string) => realtime.to(`card:${kind}`);
+  /** Without a kind, every one. */
+  const pagesOf = (kind?: string) => realtime.to(kind ? `card:${kind}` : 'cards');
 
   app.all('/api/web/overlays/:id{/*rest}', ({ params: { id } }, response, next) => {
     if (offered(id)) next();
@@ -78,11 +79,16 @@ export function mountCards(app: Express, realtime: Server, data: StreamerData): 
   });
 
   app.post('/api/web/test-send', (request, response) => {
-    const { kind, target, platform } = request.body;
+    const { kind = 'gift', target, platform } = request.body;
     const sender = { who: 'テスト', face: `${siteOf(request)}/overlays/art/sample-1.svg` };
     if (kind === 'comment') pagesOf(target).emit('card:test', { is: 'comment', text: 'テストコメント', ...sender });
     else if (kind === 'subscribe') pagesOf(target).emit('card:test', { is: 'subscribe', count: 1, ...sender });
     else pagesOf(target).emit('card:test', { is: 'gift', count: 1, ...testGift(request), ...sender });
+    if (kind === 'gift' && !target) {
+      const { name: giftName, picture: imageUrl } = testGift(request) ?? {};
+      const viewer = { nickname: sender.who, uniqueId: 'test', profilePictureUrl: sender.face, test: true };
+      realtime.to('overlays').emit('overlay:gift', { ...viewer, giftName, imageUrl, count: 1 });
+    }
     response.json({ success: true, platform: platformOf(platform) });
   });
 

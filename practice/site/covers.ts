@@ -5,6 +5,9 @@ import { createDice } from '../dice.ts';
 export function mountCovers(app: Express): void {
   app.get('/covers/:name', ({ params: { name } }, response) => sendCover(response, name, 480, 240));
   app.get('/guide/pickup/:name', ({ params: { name } }, response) => sendCover(response, name, 800, 450));
+  app.get(/^\/guide\/([^/]+\.(?:webp|svg|png))$/, ({ params }, response) => {
+    sendCover(response, String(params[0]), 800, 450);
+  });
   app.get('/send-games-art/tile/:name', ({ params: { name } }, response) => sendCover(response, name, 200, 200));
 }
 

@@ -22,10 +22,17 @@ test('a module comes from the site as it is, and a test that reaches no overlay 
   expect((await ask('/overlays/..%2fapi%2fsync%2fpull')).status).toBe(404);
   expect((await ask('/api/web/overlays/kit-dice')).status).toBe(404);
 
-  const tryOut = async () => (await ask('/api/web/test-send', sent('POST', { kind: 'gift', target: 'jar' }))).status;
-  expect(await tryOut()).toBe(200);
+  /** To one overlay, and to all. */
+  const tryOut = () =>
+    Promise.all(
+      [{ target: 'jar' }, {}].map(async (to) => {
+        const body = { kind: 'gift', ...to };
+        return (await ask('/api/web/test-send', sent('POST', body))).status;
+      }),
+    );
+  expect(await tryOut()).toEqual([200, 200]);
   studio.practice.site.answer('POST /api/web/test-send', { status: 503 });
-  expect(await tryOut()).toBe(503);
+  expect(await tryOut()).toEqual([503, 503]);
   studio.practice.site.answer('POST /api/web/test-send', null);
 });
 

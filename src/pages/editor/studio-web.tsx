@@ -2,6 +2,7 @@ import { render } from 'preact';
 import { AccountButton, startAccount } from './account/index.ts';
 import { boot } from './boot.ts';
 import { followCounters } from './counters/index.ts';
+import { startFirstLive } from './first-live/index.ts';
 import { Frame } from './frame/frame.tsx';
 import { findLiveMonitor, LiveMonitor } from './frame/live-monitor.tsx';
 import { keepScrollPlaces } from './frame/scroll-places.ts';
@@ -36,6 +37,7 @@ import { followUpdates, UpdateBar } from './updates/index.tsx';
 /** In this order. One that fails costs what it brings, and not the page. */
 const steps = {
   startHome,
+  startFirstLive,
   startSets,
   startGames,
   startLooks,

@@ -6,7 +6,9 @@ import { applyAccountAvatar, keepProfileFresh } from './profile.ts';
 
 /** Who the streamer is: the account, and the names on the platforms and in the game. */
 export { AccountButton, openSiteSetup } from './account-panel.tsx';
-export { channelOf } from './profile.ts';
+export { handleOf, twitchNameOf } from './channel-names.ts';
+export { channelOf, loadProfile, profile } from './profile.ts';
+export { saveChannelIdReq, savePlayerName } from './save-one.ts';
 export { SiteLogo, SiteRow } from './site-row.tsx';
 export { offeredSites, SITES } from './sites.ts';
 

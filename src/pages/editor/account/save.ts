@@ -1,4 +1,4 @@
-import { type Answer, ask, failureText } from '../saving/request.ts';
+import { type Answer, ask } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
 import {
   closePlayer,
@@ -12,20 +12,12 @@ import {
   youtubeToSave,
 } from './drafts.ts';
 import { loadProfile, profile, type YoutubeSettings, youtubeSettings } from './profile.ts';
+import { KICK_MISSING, NOT_READ, refusalOf, type Saved, savePlayerName } from './save-one.ts';
 
 /**
  * What the account panel's boxes do with what was typed. A box whose save fails stays open with all that is in it. Then
  * too the names are read anew: perhaps they are saved on this machine, and a live can begin.
  */
-
-const NOT_READ = '読み込み中です。少し待ってからもう一度押してください';
-
-interface Saved {
-  ok: boolean;
-  message?: string;
-  /** What came of the search for the Kick channel. */
-  kick?: { ok: boolean; slug?: string; message?: string };
-}
 
 export async function saveSites(): Promise<void> {
   const typed = sitesDraft.value;
@@ -40,7 +32,7 @@ export async function saveSites(): Promise<void> {
   profile.set({ ...profile.value.value, ...others, ...found });
 
   const isKickMissing = Boolean(kickChannel) && !kick?.ok;
-  if (isKickMissing) pcToast(kick?.message || 'Kick のチャンネルを見つけられませんでした（名前を確かめてください）');
+  if (isKickMissing) pcToast(kick?.message || KICK_MISSING);
   const isYoutubeSaved = !setups.includes('youtube') || (await saveYoutube(typed));
   // What was typed meanwhile isn't saved yet.
   if (isYoutubeSaved && !isKickMissing && sitesDraft.value === typed) closeSites();
@@ -64,24 +56,15 @@ async function saveYoutube(typed: SitesDraft): Promise<boolean> {
 }
 
 export async function savePlayer(): Promise<void> {
-  const stored = profile.value.value?.minecraftUsername;
-  if (stored === undefined) {
-    pcToast(NOT_READ);
-    return;
-  }
   const typed = playerDraft.value;
-  // Letter case counts.
-  const minecraftUsername = (typed ?? stored).trim();
-  const answer = await ask<Saved>('POST', '/api/web/profile', { body: { minecraftUsername } });
-  if (!isSaved(answer, 'Minecraft の名前を保存できませんでした')) return loadProfile();
-  profile.set({ ...profile.value.value, minecraftUsername });
-  if (playerDraft.value === typed) closePlayer();
-  await loadProfile();
+  const wrong = await savePlayerName(typed, 'Minecraft の名前を保存できませんでした');
+  if (wrong) pcToast(wrong);
+  else if (playerDraft.value === typed) closePlayer();
 }
 
 /** Tells the streamer when it isn't. */
 function isSaved(answer: Answer<Saved>, text: string): answer is Extract<Answer<Saved>, { ok: true }> {
-  if (answer.ok && answer.data.ok) return true;
-  pcToast(answer.ok ? answer.data.message || text : failureText(answer, text));
-  return false;
+  const wrong = refusalOf(answer, text);
+  if (wrong) pcToast(wrong);
+  return !wrong;
 }

@@ -25,19 +25,20 @@ interface StreamAddressProps {
   query?: string;
   /** Only its button is seen. */
   folded?: boolean;
+  button?: string;
+  /** What a press says while there is no address. */
+  reason?: string;
 }
 
-export function StreamAddress({ query, folded = false }: StreamAddressProps) {
+export function StreamAddress(props: StreamAddressProps) {
+  const { query, folded = false, button = 'URLをコピー', reason = NO_STREAM_ADDRESS } = props;
   return (
     <CopyField
       label="配信ソフトに貼るURL"
-      button="URLをコピー"
+      button={button}
       value={streamAddress(query)}
       folded={folded}
-      missing={{
-        placeholder: '接続準備中...',
-        reason: NO_STREAM_ADDRESS,
-      }}
+      missing={{ placeholder: '接続準備中...', reason }}
     />
   );
 }

@@ -8,7 +8,8 @@ import { GamePicker } from './picker/picker.tsx';
 export { type GameCard, GP_WHERE, gpNewOf, gpPopOf, gpRecentAdd, type Popularity } from './cards.ts';
 export { categories, games, gamesState, gpLoad, gpPopRead, popularity, templates } from './catalogue.ts';
 export { GameWindows } from './game-windows.tsx';
-export { gpInfo } from './make-set.ts';
+export { gpInfo, type OnMade } from './make-set.ts';
+export { GameOffer } from './picker/game-offer.tsx';
 export {
   openPosterWall,
   openSubcategoryModal,

@@ -12,18 +12,21 @@ import { gameByKey, ownSetsOf } from './catalogue.ts';
 
 /** What the window shows of a game. */
 export type GameWindow =
-  | { is: 'info'; card: GameCard; wrong: string }
+  | { is: 'info'; card: GameCard; wrong: string; onMade?: OnMade | undefined }
   /** The streamer has sets of this game already. */
   | { is: 'own sets'; card: GameCard; choice: Choice };
+
+/** Takes a new set in place of its opening. `isStillHere`: the streamer does nothing else by now. */
+export type OnMade = (made: Pick<MadeSet, 'setId' | 'name'>, isStillHere: boolean) => unknown;
 
 export const gameWindow = signal<GameWindow | null>(null);
 
 /** The set that is being made. One at a time. */
 export const creation = signal<{ key: string; choice: string; isInWindow: boolean } | null>(null);
 
-export function gpInfo(key: string, wrong = ''): void {
+export function gpInfo(key: string, wrong = '', onMade?: OnMade): void {
   const card = gameByKey(key);
-  if (card) gameWindow.value = { is: 'info', card, wrong };
+  if (card) gameWindow.value = { is: 'info', card, wrong, onMade };
 }
 
 export function gpClose(): void {
@@ -31,15 +34,24 @@ export function gpClose(): void {
 }
 
 /** Makes a set at once, unless there is something to choose. */
-export async function gpNew(key: string): Promise<void> {
+export async function gpNew(key: string, onMade?: OnMade): Promise<void> {
   const card = gameByKey(key);
   const [choice, ...others] = card?.tpls ?? [];
-  if (card && choice && others.length === 0) await gpCreate(card, choice);
-  else gpInfo(key);
+  if (card && choice && others.length === 0) await gpCreate(card, choice, { onMade });
+  else gpInfo(key, '', onMade);
 }
 
-/** `isSure`: also when there are sets of the game. */
-export async function gpCreate(card: GameCard, choice: Choice, isSure = false): Promise<void> {
+interface MakeOptions {
+  /** Also when there are sets of the game. */
+  isSure?: boolean;
+  onMade?: OnMade | undefined;
+}
+
+export async function gpCreate(
+  card: GameCard,
+  choice: Choice,
+  { isSure = false, onMade }: MakeOptions = {},
+): Promise<void> {
   if (creation.peek()) return;
   const { key } = card;
   const isInWindow = gameWindow.peek() !== null;
@@ -47,7 +59,7 @@ export async function gpCreate(card: GameCard, choice: Choice, isSure = false): 
   sayInWindow('');
   creation.value = { key, choice: choice.id, isInWindow };
   try {
-    if (!isSure) {
+    if (!isSure && !onMade) {
       // On another tab, the list may never have been read.
       if (!sets.peek()) await loadSets();
       if (ownSetsOf(card).length > 0) {
@@ -58,20 +70,22 @@ export async function gpCreate(card: GameCard, choice: Choice, isSure = false): 
     const made = await ('template' in choice ? createSetFromTemplate(choice.template) : createModSet(choice.modGame));
     if ('reason' in made) {
       if (isInWindow) sayInWindow(made.reason);
-      else if (isStillHere()) gpInfo(key, made.reason);
+      else if (isStillHere()) gpInfo(key, made.reason, onMade);
       else pcToast(made.reason);
       return;
     }
     if (isInWindow) gpClose();
-    showMade(made, isInWindow || isStillHere());
+    showMade(made, isInWindow || isStillHere(), onMade);
   } finally {
     creation.value = null;
   }
 }
 
-export function showMade({ setId, name, droppedImages }: MadeSet, isStillHere: boolean): void {
+export function showMade({ setId, name, droppedImages }: MadeSet, isStillHere: boolean, onMade?: OnMade): void {
   if (droppedImages > 0) pcToast(`画像 ${droppedImages}件が見つからず、画像なしで作成しました`);
-  void showMadeSet(setId, name, isStillHere);
+  if (!onMade) return void showMadeSet(setId, name, isStillHere);
+  void loadSets();
+  onMade({ setId, name }, isStillHere);
 }
 
 /** What went wrong, in the window that is open. Empty for a new attempt. */

@@ -8,6 +8,7 @@ export { ConnectControl } from './connect-control.tsx';
 export { DisconnectBanner } from './disconnect-banner.tsx';
 export { BandOnTop } from './fitting.tsx';
 export { doToggleService, live } from './live.ts';
+export { isConnecting, liveSites, returningSites } from './live-state.ts';
 
 export function startLive(): void {
   followLive();

@@ -2,11 +2,11 @@ import { useEffect, useRef, useState } from 'preact/hooks';
 import { resolveSmartbarItems } from '../../overlays/smart-bar/metrics.ts';
 import { CounterCard } from '../counters/index.ts';
 import { StreamAddress } from '../frame/stream-address.tsx';
-import { Button, FrameBox } from '../ui/index.ts';
+import { Button } from '../ui/index.ts';
 import { barNeighbour, isNeighbourOpen } from './bar-neighbour.ts';
 import { type FormOf, SettingsForm } from './form/settings-form.tsx';
 import { MetricStrip } from './metrics.tsx';
-import { giftListAddress, giftListNews, smartBarAddress, smartBarNews } from './previews.ts';
+import { useGiftListFrame, useSmartBarFrame } from './own-frames.tsx';
 import { overlaySettings } from './settings.ts';
 import { SlotList } from './slot-list.tsx';
 import { slots } from './slots.ts';
@@ -63,22 +63,8 @@ function Buttons({ query, onSettings }: OverlayProps & { query?: string }) {
   );
 }
 
-/** As wide as the stream. */
-const WIDTH = 1920;
-/** The gift list's two columns stand beside a picture of this size. */
-const PORTRAIT = { width: 1080, height: 1920 };
-const MOST_HEIGHT = 20_000;
-
 function GiftList({ onSettings }: OverlayProps) {
-  const [{ width, height }, setSize] = useState({ width: WIDTH, height: 258 });
-  const [page, setPage] = useState('(1/1)');
-  const follow = (message: Readonly<Record<string, unknown>>) => {
-    if (message.type === 'plumivo-overlay-page') setPage(`(${message.current}/${message.total})`);
-    if (message.type !== 'plumivo-natural-size') return;
-    const [w, h] = [Number(message.w), Number(message.h)];
-    const isPortrait = w === PORTRAIT.width && h === PORTRAIT.height;
-    setSize(isPortrait ? PORTRAIT : { width: WIDTH, height: Math.min(MOST_HEIGHT, Math.round((h * WIDTH) / w)) });
-  };
+  const { width, height, page, frame } = useGiftListFrame();
   return (
     <section class={`overlay ${width < height ? 'overlay-portrait' : ''}`}>
       <header class="overlay-head">
@@ -87,37 +73,21 @@ function GiftList({ onSettings }: OverlayProps) {
         <span class="overlay-size">{page}</span>
         <Buttons onSettings={onSettings} />
       </header>
-      <FrameBox
-        title="ギフト一覧"
-        src={giftListAddress.value}
-        width={width}
-        height={height}
-        news={giftListNews.value}
-        onMessage={follow}
-      />
+      {frame}
     </section>
   );
 }
 
 function SmartBar({ onSettings }: OverlayProps) {
-  const [height, setHeight] = useState(150);
+  const { width, height, frame } = useSmartBarFrame();
   return (
     <section class="overlay">
       <header class="overlay-head">
         <h3>スマートバー</h3>
-        <span class="overlay-size">{`${WIDTH}×${height}`}</span>
+        <span class="overlay-size">{`${width}×${height}`}</span>
         <Buttons query="?view=smart-bar" onSettings={onSettings} />
       </header>
-      <FrameBox
-        title="スマートバー"
-        src={smartBarAddress.value}
-        width={WIDTH}
-        height={height}
-        news={smartBarNews.value}
-        onMessage={({ type, h }) => {
-          if (type === 'plumivo-natural-size') setHeight(Number(h));
-        }}
-      />
+      {frame}
       {overlaySettings.value && <MetricStrip settings={overlaySettings.value} />}
     </section>
   );

@@ -1,5 +1,6 @@
 import { webOiActions } from '../../../rules/overlay/overlay-payload.ts';
 import type { Action } from '../../../rules/records.ts';
+import { commandsOf, mixHasMinecraftCommand, reachesMinecraft } from '../../../rules/steps.ts';
 import { asList, asRecord, isRecord, numberOr } from '../../../rules/values.ts';
 import { webActionOf } from '../../../rules/web-action.ts';
 import type { Services } from '../../services.ts';
@@ -12,7 +13,7 @@ const DONE = { success: true };
 
 /** The rules of the open set. */
 export function ruleRoutes(
-  services: Pick<Services, 'config' | 'db' | 'feed' | 'manualRun'>,
+  services: Pick<Services, 'config' | 'db' | 'feed' | 'manualRun' | 'player'>,
   openSets: OpenSets,
   media: ActionMedia,
 ): Routes {
@@ -85,7 +86,14 @@ export function ruleRoutes(
       if (!services.manualRun.webEditorExec(row.id)) {
         throw new Refusal(409, { error: 'not found', message: '実行できませんでした（アクションが見つからない等）' });
       }
-      return { ok: true };
+      const rule = db.getActionById(row.id);
+      // The log has it too, but whoever tries a rule for the first time looks at the game.
+      const message = 'Minecraft に届きませんでした。サーバーを起動し、ゲームに入ってから試してください';
+      return { ok: true, ...(rule && hasMinecraftCommand(rule) && !services.player.getResolved() && { message }) };
     },
   };
+}
+
+function hasMinecraftCommand(rule: Action): boolean {
+  return reachesMinecraft(rule) && (commandsOf(rule.commands).length > 0 || mixHasMinecraftCommand(rule.steps));
 }

@@ -11,9 +11,10 @@ const SITE_KINDS = ['gift', 'comment', 'subscribe'];
 export function testSendRoutes(services: Pick<Services, 'config' | 'connections' | 'log' | 'rankings'>): Routes {
   return {
     'POST /api/web/test-send': async ({ body }) => {
-      const { kind = 'gift', target = 'ranking', reset, peek } = body;
+      const { kind = 'gift', target, reset, peek } = body;
       const isRanking = target === 'ranking';
-      if (isRanking) {
+      // One for every screen is for the rankings too.
+      if (isRanking || target === undefined) {
         services.rankings.webEditorTestSendPreview(kind, { reset: Boolean(reset), peek: Boolean(peek) });
       }
       if (SITE_KINDS.includes(String(kind)) && !reset && !peek) {

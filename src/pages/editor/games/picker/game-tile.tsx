@@ -5,6 +5,8 @@ import { GamePicture } from '../game-picture.tsx';
 
 interface GameTileProps {
   card: GameCard;
+  /** What the button says that makes a set. */
+  label?: string | undefined;
   /** How many sets of it the streamer has. */
   ownSets: number;
   /** A set of it is being made. */
@@ -16,7 +18,7 @@ interface GameTileProps {
 }
 
 /** A game in the list. */
-export function GameTile({ card, ownSets, isCreating, isHeld, onInfo, onNew }: GameTileProps) {
+export function GameTile({ card, label = '新しく作る', ownSets, isCreating, isHeld, onInfo, onNew }: GameTileProps) {
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: keys have the button.
     <article class="game-tile" onClick={onInfo}>
@@ -35,7 +37,7 @@ export function GameTile({ card, ownSets, isCreating, isHeld, onInfo, onNew }: G
           説明
         </Button>
         <Button dense icon="plus" busy={isCreating} disabled={isHeld && !isCreating} onPress={onNew}>
-          {isCreating ? '作成中…' : '新しく作る'}
+          {isCreating ? '作成中…' : label}
         </Button>
       </div>
     </article>

@@ -1,11 +1,9 @@
 import { signal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
-import { awaitSecondPress } from '../../sets/index.ts';
 import { Chip, Empty, Failed, Picture, Reading, Select } from '../../ui/index.ts';
 import { type CardOrder, type GameCard, gpGroups, inOrder } from '../cards.ts';
-import { games, gamesState, gpLoad, gpPopRead, ownSetsOf, popularity, popularityState } from '../catalogue.ts';
-import { creation, gpInfo, gpNew } from '../make-set.ts';
-import { GameTile } from './game-tile.tsx';
+import { games, gamesState, gpLoad, gpPopRead, popularity, popularityState } from '../catalogue.ts';
+import { GameOffer } from './game-offer.tsx';
 
 /** Where it stands in the page. */
 const place = { current: null as HTMLElement | null };
@@ -119,18 +117,7 @@ function Games({ cards }: { cards: readonly GameCard[] }) {
       )}
       <div ref={grid} class="games-grid" style={{ minBlockSize: chosen === null ? undefined : `${height.current}px` }}>
         {inOrder(shown, order.value, popularity.value).map((card) => (
-          <GameTile
-            key={card.key}
-            card={card}
-            ownSets={ownSetsOf(card).length}
-            isCreating={creation.value?.key === card.key}
-            isHeld={creation.value !== null}
-            onInfo={() => gpInfo(card.key)}
-            onNew={(event) => {
-              awaitSecondPress(event);
-              return gpNew(card.key);
-            }}
-          />
+          <GameOffer key={card.key} card={card} />
         ))}
       </div>
     </>

@@ -4,7 +4,7 @@ import { Badge, Button, Window } from '../../ui/index.ts';
 import { type Choice, type GameCard, type GP_WHERE, gpPopOf, gpRecentAdd, isOnTrial, standingOf } from '../cards.ts';
 import { games, gpPopRead, ownSetsOf, popularity } from '../catalogue.ts';
 import { GamePicture } from '../game-picture.tsx';
-import { creation, gpClose, gpCreate } from '../make-set.ts';
+import { creation, gpClose, gpCreate, type OnMade } from '../make-set.ts';
 import { GiftSection, useGiftPreview } from './gift-section.tsx';
 import { gpGuideSlug } from './guide-page.ts';
 import { VideoLink } from './video-link.tsx';
@@ -13,15 +13,18 @@ interface InfoWindowProps {
   card: GameCard;
   /** Why the last attempt to make a set of it has failed. */
   wrong: string;
+  /** Where the set goes in place of opening. */
+  onMade?: OnMade | undefined;
 }
 
 /** All about a game, and the set that it comes with. */
-export function InfoWindow({ card, wrong }: InfoWindowProps) {
+export function InfoWindow({ card, wrong, onMade }: InfoWindowProps) {
   const { name, desc, about, catchText, tpls } = card;
   const preview = useGiftPreview(card);
   useEffect(() => void gpPopRead(), []);
   const [only, ...others] = tpls;
   const isSingle = others.length === 0;
+  const made = isSingle ? `「${only?.name || name}」` : `「${name}」のセット`;
   const guide = gpGuideSlug(card);
   return (
     <Window
@@ -44,7 +47,7 @@ export function InfoWindow({ card, wrong }: InfoWindowProps) {
             <section class="game-choices">
               <h3>どのひな形で作りますか？</h3>
               {tpls.map((choice) => (
-                <CreateButton key={choice.id} card={card} choice={choice} />
+                <CreateButton key={choice.id} card={card} choice={choice} onMade={onMade} />
               ))}
             </section>
           )}
@@ -53,11 +56,7 @@ export function InfoWindow({ card, wrong }: InfoWindowProps) {
       foot={
         <>
           <p class="game-outcome">
-            <span>
-              {isSingle
-                ? `押すと「アクションセット」に「${only?.name || name}」ができて開きます。`
-                : `押すと「アクションセット」に「${name}」のセットができて開きます。`}
-            </span>
+            <span>{`押すと「アクションセット」に${made}${onMade ? 'ができます（はじめにの画面のまま）' : 'ができて開きます'}。`}</span>
             {/* In the same place, so that the button stays under the hand. */}
             {wrong ? (
               <span class="field-wrong" role="alert">
@@ -67,7 +66,7 @@ export function InfoWindow({ card, wrong }: InfoWindowProps) {
               <span>中身はあとから自由に変えられます。</span>
             )}
           </p>
-          {isSingle && only && <CreateButton card={card} choice={only} isMain />}
+          {isSingle && only && <CreateButton card={card} choice={only} onMade={onMade} isMain />}
           <Button kind="quiet" disabled={creation.value?.isInWindow === true} onPress={gpClose}>
             閉じる
           </Button>
@@ -83,14 +82,13 @@ export function InfoWindow({ card, wrong }: InfoWindowProps) {
   );
 }
 
-interface CreateButtonProps {
-  card: GameCard;
+interface CreateButtonProps extends Pick<InfoWindowProps, 'card' | 'onMade'> {
   choice: Choice;
   /** There is nothing to choose. */
   isMain?: boolean;
 }
 
-function CreateButton({ card, choice, isMain = false }: CreateButtonProps) {
+function CreateButton({ card, choice, onMade, isMain = false }: CreateButtonProps) {
   const { value: running } = creation;
   const isBusy = running?.isInWindow === true && running.choice === choice.id;
   const isHidden = 'template' in choice && choice.template.preview && !card.preview;
@@ -101,7 +99,7 @@ function CreateButton({ card, choice, isMain = false }: CreateButtonProps) {
       icon="plus"
       busy={isBusy}
       disabled={running !== null && !isBusy}
-      onPress={() => gpCreate(card, choice)}
+      onPress={() => gpCreate(card, choice, { onMade })}
     >
       {isBusy ? '作成中…' : isHidden ? `${label}（非公開・自分だけ）` : label}
     </Button>

@@ -20,7 +20,7 @@ export function OwnSetsWindow({ card, choice }: OwnSetsWindowProps) {
   };
   const makeNew = () => {
     gpClose();
-    return gpCreate(card, choice, true);
+    return gpCreate(card, choice, { isSure: true });
   };
   return (
     <Window

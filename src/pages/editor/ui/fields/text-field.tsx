@@ -16,6 +16,8 @@ interface TextFieldProps {
   onCancel?: () => unknown;
   /** The focus has gone elsewhere while the field stays in the page. */
   onLeave?: (text: string) => unknown;
+  /** Takes out what may not stand in it. A composition keeps its letters until it ends. */
+  tidy?: ((text: string) => string) | undefined;
   placeholder?: string | undefined;
   /** What is wrong with the text, as a sentence. */
   wrong?: string | undefined;
@@ -40,6 +42,7 @@ interface TextFieldProps {
 export function TextField(props: TextFieldProps) {
   const { label, bare, value, onChange, onCommit, onCancel, onLeave, wrong, multiline, maxLines, startsFocused } =
     props;
+  const { tidy = (text) => text } = props;
   const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const id = useId();
   // What was typed. After Enter it holds only until `value` changes: the owner may empty the field, or put it right.
@@ -60,6 +63,18 @@ export function TextField(props: TextFieldProps) {
       isThere.current = false;
     };
   }, []);
+
+  const take = (input: HTMLInputElement | HTMLTextAreaElement, isComposing = false) => {
+    const whole = input.value.split('\n').slice(0, maxLines).join('\n');
+    const text = isComposing ? whole : tidy(whole);
+    if (text !== whole) {
+      const caret = tidy(whole.slice(0, input.selectionStart ?? whole.length)).length;
+      input.value = text;
+      input.setSelectionRange(caret, caret);
+    }
+    setTyped({ text });
+    if (props.eager || !isComposing) onChange(text);
+  };
 
   const Field = multiline ? 'textarea' : 'input';
   const kind: object = props.secret ? { type: 'password' } : props.search ? { type: 'search' } : {};
@@ -90,12 +105,8 @@ export function TextField(props: TextFieldProps) {
           event.preventDefault();
         }
       }}
-      onInput={(event) => {
-        const text = event.currentTarget.value.split('\n').slice(0, maxLines).join('\n');
-        setTyped({ text });
-        if (props.eager || !event.isComposing) onChange(text);
-      }}
-      onCompositionEnd={(event) => onChange(event.currentTarget.value)}
+      onInput={(event) => take(event.currentTarget, event.isComposing)}
+      onCompositionEnd={(event) => take(event.currentTarget)}
       onKeyDown={(event) => {
         const { value: text } = event.currentTarget;
         if (onCommit && !multiline && isOwnKey(event, 'Enter')) {

@@ -53,19 +53,20 @@ interface SaveStateProps {
   state: SaveStateValue;
   /** What stands there before the first change, and after a save. */
   unchanged?: string;
+  saving?: string;
   saved?: string;
 }
 
 const NEWS_ICONS = { failed: 'failed', refused: 'warn', done: 'check' } as const;
 
-export function SaveState({ state, unchanged, saved = '反映' }: SaveStateProps) {
+export function SaveState({ state, unchanged, saving = '保存中…', saved = '反映' }: SaveStateProps) {
   return (
     <p class={`save-state save-${state.is}`} role="status">
       {state.is === 'unchanged' && unchanged}
       {state.is === 'saving' && (
         <>
           <span class="ring" />
-          保存中…
+          {saving}
         </>
       )}
       {state.is === 'saved' && (

@@ -1,0 +1,26 @@
+import type { ComponentChildren } from 'preact';
+import { Icon, type IconName } from '../ui/index.ts';
+
+interface ChoiceCardProps {
+  label: string;
+  text: string;
+  icon: IconName;
+  chosen: boolean;
+  onPress(): unknown;
+  /** Its picture, or several. */
+  children?: ComponentChildren;
+}
+
+/** One of two ways to go on. */
+export function ChoiceCard({ label, text, icon, chosen, onPress, children }: ChoiceCardProps) {
+  return (
+    <button type="button" class="guide-choice" aria-pressed={chosen} onClick={onPress}>
+      {children && <span class="guide-choice-view">{children}</span>}
+      <strong>
+        <Icon name={icon} />
+        {label}
+      </strong>
+      <span>{text}</span>
+    </button>
+  );
+}

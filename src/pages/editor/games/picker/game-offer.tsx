@@ -1,0 +1,30 @@
+import { awaitSecondPress } from '../../sets/index.ts';
+import type { GameCard } from '../cards.ts';
+import { ownSetsOf } from '../catalogue.ts';
+import { creation, gpInfo, gpNew, type OnMade } from '../make-set.ts';
+import { GameTile } from './game-tile.tsx';
+
+interface GameOfferProps {
+  card: GameCard;
+  label?: string;
+  /** Where the set goes in place of opening. */
+  onMade?: OnMade;
+}
+
+/** A game, and one press that makes a set for it. */
+export function GameOffer({ card, label, onMade }: GameOfferProps) {
+  return (
+    <GameTile
+      card={card}
+      label={label}
+      ownSets={ownSetsOf(card).length}
+      isCreating={creation.value?.key === card.key}
+      isHeld={creation.value !== null}
+      onInfo={() => gpInfo(card.key, '', onMade)}
+      onNew={(event) => {
+        awaitSecondPress(event);
+        return gpNew(card.key, onMade);
+      }}
+    />
+  );
+}
