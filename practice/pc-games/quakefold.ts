@@ -23,13 +23,15 @@ const server = createServer(async (request, response) => {
   response.writeHead(isKnown ? 200 : 400).end();
   if (isKnown) tell(`${PICKS[action]} ×${amount}（${from}）`);
 });
-server.listen(Number(PRACTICE_GAME_PORT ?? 54320), 'localhost', () => {
+const listen = () => server.listen(Number(PRACTICE_GAME_PORT ?? 54320), 'localhost');
+server.once('listening', () => {
   // So that a test can find and end it.
   writeFileSync(join(import.meta.dirname, 'pid'), String(process.pid));
   tell('起動しました');
 });
-// The first one goes on.
-server.on('error', () => process.exit(1));
+// Any program may have the port for a moment.
+server.on('error', () => setTimeout(listen, 500));
+listen();
 
 function tell(what: string) {
   const headers = { 'content-type': 'application/json' };

@@ -221,6 +221,9 @@ export type SendGame = Readonly<{
   store?: boolean;
   /** Where the program gets it. */
   downloadUrl?: string;
+  /** What the game shows when gifts arrive, and how many more such pictures there are. */
+  icons?: readonly Readonly<{ url: string; label: string }>[];
+  iconMore?: number;
   /** It runs in the browser, as a source of the streaming software. */
   web?: boolean;
   /** Only those who run the site get it. */
@@ -296,6 +299,8 @@ export interface BootSettings {
   /** The streamer's name in realtime commands. */
   __WE_USERNAME: string;
   STUDIO_SITE_ORIGIN: string;
+  /** The routes for what the rule window offers of SwitchBot. The member site has them too. */
+  __SB_API_BASE: '/api/switchbot' | '/api/web/switchbot';
   STUDIO_ME: { email: string; tiktokId: string; avatarUrl: string };
   /** Two capital letters, or empty. */
   STUDIO_GIFT_REGION: string;

@@ -8,7 +8,7 @@ export interface ShellLink {
   /** False when there is no channel or it takes nothing any more. */
   send(message: ServerToShell | typeof READY): boolean;
   /** Sends a question and waits for the answer of the same `id`; undefined when none came in time. */
-  ask(message: ServerToShell & { id: string }, timeLimitMs?: number): Promise<unknown>;
+  ask(message: ServerToShell & { id: string }, timeLimitMs: number): Promise<unknown>;
   /** The last that the shell reported of the wristband. */
   readonly pavlokStatus: Partial<PavlokStatus>;
   /** An update that the shell has downloaded and that waits for the streamer's word. */
@@ -83,7 +83,7 @@ export function createShellLink(
           waiting.delete(message.id);
           resolve(answer);
         };
-        const timer = timeLimitMs && setTimeout(finish, timeLimitMs);
+        const timer = setTimeout(finish, timeLimitMs);
         waiting.set(message.id, finish);
         if (!send(message)) finish();
       });

@@ -1,8 +1,11 @@
 import { once } from 'node:events';
 import type { Router } from 'express';
 import type { Locator, Page } from 'playwright-core';
+import type { PracticeSwitchbot } from '../../practice/room/switchbot.ts';
 import { earlierEvenings } from '../../practice/site/earlier-evenings.ts';
+import type { StreamerData } from '../../practice/site/streamer-data.ts';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import type { ServerToShell, ShellToServer } from '../../src/common/process-messages.ts';
 import { NEWS_ID } from '../../src/rules/season-news.ts';
 import { cleanUp, startTestServer } from '../server.ts';
 
@@ -29,16 +32,27 @@ interface StudioOptions {
   /** What runs as the server. */
   program?: string;
   env?: NodeJS.ProcessEnv;
+  /** The streamer's lamps. */
+  switchbot?: PracticeSwitchbot;
+  /** What the streamer has built besides. */
+  prepare?(data: StreamerData): void;
+  /** Takes the part of the program's shell. */
+  asShell?(message: ServerToShell, reply: (message: ShellToServer) => void): void;
 }
 
-export async function startStudio({ signing, program, env }: StudioOptions = {}): Promise<Studio> {
-  const site = await startPracticeSite({ token: 'test-token', ...(signing && { signing }) });
+export async function startStudio({ program, env, prepare, asShell, ...options }: StudioOptions = {}): Promise<Studio> {
+  const site = await startPracticeSite({ token: 'test-token', ...options });
   earlierEvenings(site.data);
-  const options = { ...(program && { program }), env: { ...env, QVR_SITE_URL: site.url } };
-  let server = await startTestServer(options);
+  prepare?.(site.data);
+  const start = { ...(program && { program }), env: { ...env, QVR_SITE_URL: site.url } };
+  let server = await startTestServer(start);
   const { url, port, userData } = server;
   const toShell: unknown[] = [];
-  const listen = () => server.process.on('message', (message) => toShell.push(message));
+  const listen = () =>
+    server.process.on('message', (message: ServerToShell) => {
+      toShell.push(message);
+      asShell?.(message, (said) => server.process.send(said));
+    });
   listen();
   return {
     url,
@@ -50,7 +64,7 @@ export async function startStudio({ signing, program, env }: StudioOptions = {})
       return once(server.process, 'exit');
     },
     async startServer() {
-      server = await startTestServer({ ...options, port, userData });
+      server = await startTestServer({ ...start, port, userData });
       listen();
     },
     async close() {

@@ -22,6 +22,8 @@ export type PavlokAnswer = Readonly<Record<string, unknown>>;
 const ANSWER_LIMIT_MS = 30_000;
 /** The first registration with Windows takes its time. */
 const PAIR_LIMIT_MS = 100_000;
+/** Stimuli wait for their turn, and the shell tells how each one went. Should it ever not, the rule goes on all the same. */
+const TURN_LIMIT_MS = 10 * 60_000;
 const LONGEST_WAIT_S = 3600;
 const LONGEST_ID = 200;
 const STIMULI: readonly unknown[] = ['zap', 'beep', 'vibe'];
@@ -66,9 +68,8 @@ export function createPavlok(services: Pick<Services, 'emitters' | 'shell'>): Pa
   return pavlok;
 }
 
-/** A stimulus waits for its turn, and the shell always tells how it went. */
-function limitOf({ type }: PavlokRequest): number | undefined {
-  if (type === 'pavlok') return undefined;
+function limitOf({ type }: PavlokRequest): number {
+  if (type === 'pavlok') return TURN_LIMIT_MS;
   return type === 'pavlok-pair' ? PAIR_LIMIT_MS : ANSWER_LIMIT_MS;
 }
 

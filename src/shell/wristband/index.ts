@@ -156,11 +156,15 @@ export function createWristband({ bluetooth, programDir, userDataDir, tellServer
 
   function pavlokConnect(deviceId?: string): Promise<Outcome> {
     if (pavlokState.state === 'connected') return Promise.resolve({ ok: true, ...pavlokState });
-    connecting ??= openPage()
+    if (connecting) return connecting;
+    // The page takes a moment to open.
+    enter({ state: 'connecting', name: '', error: '' });
+    connecting = openPage()
       .then((open) => linkTo(open, deviceId))
       .catch((error: Error): Outcome => {
         page = null;
-        return { ok: false, state: 'disconnected', error: error.message };
+        enter({ state: 'disconnected', name: '', error: error.message });
+        return { ok: false, ...pavlokState };
       })
       .finally(() => {
         connecting = null;

@@ -1,25 +1,29 @@
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, VNode } from 'preact';
 import { useState } from 'preact/hooks';
 import { GuideLink } from '../frame/guide-link.tsx';
 import { Button } from '../ui/index.ts';
 import { editedBox } from './drafts.ts';
 
 interface BoxProps {
-  name: 'sites' | 'player';
+  name: string;
   title: string;
   /** The page of the guide that tells where the names are found. */
-  guide: string;
-  /** Label and value of each name. An empty one isn't set, and a missing one not yet known. */
-  values: readonly (readonly [label: string, value: string | undefined])[];
+  guide?: string;
+  editLabel?: string;
+  /** Label and value of each name: a text, or words that say how it is. An empty one isn't set, a missing one not known. */
+  values: readonly (readonly [label: string, value: string | VNode | undefined])[];
   /** The fields, in place of the values. */
   fields: ComponentChildren;
   onSave(): unknown;
   onCancel(): unknown;
+  /** A further button beside the fields. */
+  more?: ComponentChildren;
   children?: ComponentChildren;
 }
 
 /** A part of the account panel: names to read, or to edit. */
-export function Box({ name, title, guide, values, fields, onSave, onCancel, children }: BoxProps) {
+export function Box(props: BoxProps) {
+  const { name, title, guide, editLabel = '編集', values, fields, onSave, onCancel, more, children } = props;
   const isEdited = editedBox.value === name;
   const [isSaving, setSaving] = useState(false);
   const save = async () => {
@@ -31,7 +35,7 @@ export function Box({ name, title, guide, values, fields, onSave, onCancel, chil
     <section class="account-box">
       <header>
         <h3>{title}</h3>
-        <GuideLink page={guide} />
+        {guide && <GuideLink page={guide} />}
         {!isEdited && (
           <Button
             dense
@@ -39,7 +43,7 @@ export function Box({ name, title, guide, values, fields, onSave, onCancel, chil
               editedBox.value = name;
             }}
           >
-            編集
+            {editLabel}
           </Button>
         )}
       </header>
@@ -53,6 +57,7 @@ export function Box({ name, title, guide, values, fields, onSave, onCancel, chil
             <Button kind="quiet" onPress={onCancel}>
               キャンセル
             </Button>
+            {more}
           </div>
         </>
       ) : (
@@ -60,7 +65,11 @@ export function Box({ name, title, guide, values, fields, onSave, onCancel, chil
           {values.map(([label, value]) => (
             <div key={label}>
               <dt>{label}</dt>
-              {value ? <dd data-no-i18n>{value}</dd> : <dd class="account-unset">{value === '' && '未設定'}</dd>}
+              {value ? (
+                <dd data-no-i18n={typeof value === 'string' || undefined}>{value}</dd>
+              ) : (
+                <dd class="account-unset">{value === '' && '未設定'}</dd>
+              )}
             </div>
           ))}
         </dl>

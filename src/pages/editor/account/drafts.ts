@@ -16,7 +16,7 @@ export const sitesDraft = signal<SitesDraft>({});
 export const playerDraft = signal<string | null>(null);
 export const openSetups = signal<readonly ExtraSite[]>([]);
 /** The box whose fields are shown. */
-export const editedBox = signal<'sites' | 'player' | null>(null);
+export const editedBox = signal<string | null>(null);
 
 export function type(fields: SitesDraft): void {
   sitesDraft.value = { ...sitesDraft.value, ...fields };

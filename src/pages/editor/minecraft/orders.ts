@@ -1,4 +1,4 @@
-import { ask, type Failure } from '../saving/request.ts';
+import { ask, type Failure, reasonIn } from '../saving/request.ts';
 import { appAlert, appConfirm, pcToast } from '../ui/index.ts';
 
 /** A start first fetches what the set's game lacks, which may be a large world. */
@@ -30,7 +30,6 @@ export async function switchGame(setId: number): Promise<void> {
 }
 
 /** These routes say why in their `error`, unless there is more to say. */
-export function reasonOf({ status, data, message }: Failure): string {
-  const error = typeof data.error === 'string' ? data.error : '';
-  return message || error || (status ? '不明なエラー' : '通信エラー');
+export function reasonOf(failure: Failure): string {
+  return reasonIn(failure) || (failure.status ? '不明なエラー' : '通信エラー');
 }

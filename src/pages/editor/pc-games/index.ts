@@ -1,3 +1,15 @@
+import type { ReadonlySignal } from '@preact/signals';
+import { h } from 'preact';
+import { registerPanel } from '../sets/index.ts';
+import { arePanelsSeen, GamePanels } from './game-panels.tsx';
+import { followGames } from './game-states.ts';
+
 /** The games that rules can send to. */
 export { gameArt, gameTileIcon, siteAddress } from './game-art.ts';
 export { currentPick, loadSendGames, retrySendGames, sendGameById, sendGames, sendGamesState } from './send-games.ts';
+
+/** `needed`: those on this computer that the open set's rules reach. */
+export function startPcGames(needed: ReadonlySignal<readonly string[]>): void {
+  followGames(needed, arePanelsSeen);
+  registerPanel({ place: 'side', name: 'PC ゲーム', view: () => h(GamePanels, { ids: needed.value }) });
+}

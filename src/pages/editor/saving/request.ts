@@ -90,8 +90,11 @@ export async function ask<Data = Fields>(
 export async function askFor<Data, Part>(path: string, partOf: (data: Data) => Part): Promise<Answer<Part>> {
   const answer = await ask<Data>('GET', path);
   if (answer.ok) return { ...answer, data: partOf(answer.data) };
-  const reason = answer.status === 401 ? LOGIN_IS_OLD : '読み込めませんでした。通信を確認してください。';
-  return { ...answer, message: answer.message || reason };
+  return { ...answer, message: whyUnread(answer) };
+}
+
+export function whyUnread({ status, message }: Pick<Failure, 'status' | 'message'>): string {
+  return message || (status === 401 ? LOGIN_IS_OLD : '読み込めませんでした。通信を確認してください。');
 }
 
 /** Routes for looks answer with the whole record, under `settings`. Without it nothing was read or saved. */
@@ -103,6 +106,11 @@ export function settingsIn<T extends object>(answer: Answer<{ settings?: T }>): 
 
 function isFields(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null;
+}
+
+/** Why it failed, from a route that says so in its `error`. Of the member site's codes, the words that come with them. */
+export function reasonIn({ data, message }: Pick<Failure, 'data' | 'message'>): string {
+  return message || (typeof data.error === 'string' ? data.error : '');
 }
 
 /** What the streamer reads of a failure: the answer's own words, or `text`, which says what didn't happen. */

@@ -75,6 +75,10 @@ function StepMenu({ onAdd }: StepMenuProps) {
 function Offer({ offer, onAdd }: StepMenuProps & { offer: StepOffer | StepOffers }) {
   const { id, label, note, icon, wide, square } = offer;
   const overlay = ovById(id);
+  const add = ({ create }: Pick<StepOffer, 'create'>) => {
+    const step = create();
+    if (step) onAdd(step);
+  };
   const look = `step-offer ${wide || square ? 'step-offer-art' : ''}`;
   const content = (
     <>
@@ -92,7 +96,7 @@ function Offer({ offer, onAdd }: StepMenuProps & { offer: StepOffer | StepOffers
   );
   if ('create' in offer) {
     return (
-      <button type="button" class={look} onClick={() => onAdd(offer.create())}>
+      <button type="button" class={look} onClick={() => add(offer)}>
         {content}
       </button>
     );
@@ -103,7 +107,7 @@ function Offer({ offer, onAdd }: StepMenuProps & { offer: StepOffer | StepOffers
       <div>
         {offer.isReading && <span class="ring" />}
         {offer.picks.map((pick) => (
-          <Button key={pick.id} dense onPress={() => onAdd(pick.create())}>
+          <Button key={pick.id} dense onPress={() => add(pick)}>
             <span data-no-i18n>{pick.label}</span>
           </Button>
         ))}

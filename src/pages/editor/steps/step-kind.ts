@@ -21,6 +21,8 @@ export interface StepKind {
   repeats?: Repeats;
   /** More fields, in the panel below the repeats. It may draw nothing. */
   Panel?: ComponentType<StepProps>;
+  /** What the streamer should know as long as a rule has such steps, said once. May be empty. */
+  note?(): string;
   /** What the streamer should know of a step in a rule for this gift. The name is empty in all other rules. */
   warning?(step: Step, giftName: string): string | null;
 }

@@ -1,7 +1,7 @@
 import { type Signal, useComputed, useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { watchDeleted } from '../roulettes/index.ts';
-import { DragList, IconButton } from '../ui/index.ts';
+import { DragList, Icon, IconButton } from '../ui/index.ts';
 import { RepeatChip, RepeatFields } from './repeat-chip.tsx';
 import type { StepProps } from './step-kind.ts';
 import { kindOf } from './step-kinds.ts';
@@ -35,6 +35,7 @@ export function StepList({ rows, onChange, giftName, newKey }: StepListProps) {
       ),
     [onChange],
   );
+  const notes = new Set(rows.map(({ step }) => kindOf(step).note?.()).filter(Boolean));
   if (rows.length === 0) return <p class="step-none">ステップがありません。下のボタンで追加してください。</p>;
   return (
     <div class="steps">
@@ -53,6 +54,12 @@ export function StepList({ rows, onChange, giftName, newKey }: StepListProps) {
           </div>
         )}
       </DragList>
+      {[...notes].map((note) => (
+        <p key={note} class="step-warning" role="status">
+          <Icon name="warn" />
+          {note}
+        </p>
+      ))}
     </div>
   );
 }

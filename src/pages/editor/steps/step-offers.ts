@@ -3,11 +3,15 @@ import type { Step } from '../../../rules/records.ts';
 import { boot } from '../boot.ts';
 import { captchaOffers } from '../overlay-cards/index.ts';
 import { gameArt, gameTileIcon, sendGames } from '../pc-games/index.ts';
+import { RBX } from '../roblox/index.ts';
 import type { IconName } from '../ui/index.ts';
 import { command } from './kinds/command.tsx';
 import { loadDraws, offeredDraws } from './kinds/draws.tsx';
 import { newGameStep } from './kinds/games.tsx';
+import { newRobloxStep } from './kinds/roblox.tsx';
 import { goal, multiplier, roulette, win } from './kinds/stream.tsx';
+import { switchbot } from './kinds/switchbot.tsx';
+import { pavlok } from './kinds/wristband.tsx';
 
 /** What can be added to a rule, as the menu shows it. */
 export interface StepOffer {
@@ -19,7 +23,8 @@ export interface StepOffer {
   /** Pictures in place of the icon, the wide one before the square one. */
   wide?: string | undefined;
   square?: string | null;
-  create(): Step;
+  /** Null when there is nothing to add; the streamer has been told why. */
+  create(): Step | null;
 }
 
 /** Several under one picture. */
@@ -31,7 +36,7 @@ export interface StepOffers extends Omit<StepOffer, 'create'> {
 }
 
 export interface StepTab {
-  name: 'game' | 'disturb' | 'gimmick' | 'overlay';
+  name: 'game' | 'real' | 'disturb' | 'gimmick' | 'overlay';
   label: string;
   icon: IconName;
   offers(): readonly (StepOffer | StepOffers)[];
@@ -42,6 +47,17 @@ export interface StepTab {
 /** A tab for steps of another sort comes with the first of them. */
 export const STEP_TABS: readonly StepTab[] = [
   { name: 'game', label: 'ゲーム', icon: 'game', offers: offeredGames },
+  {
+    name: 'real',
+    label: 'リアル',
+    icon: 'home',
+    offers: () => [
+      { id: 'switchbot', label: 'SwitchBot', note: '家電を動かす', icon: 'bulb', create: switchbot.create },
+      ...(boot.STUDIO_PAVLOK
+        ? [{ id: 'pavlok', label: 'Pavlok', note: '電気ショック', icon: 'bolt' as const, create: pavlok.create }]
+        : []),
+    ],
+  },
   {
     name: 'disturb',
     label: '妨害',
@@ -97,8 +113,16 @@ function offeredGames(): StepOffer[] {
     create: command.create,
   };
   const others = (boot.STUDIO_GAME_SEND && sendGames.value) || [];
+  const robloxGames: StepOffer = {
+    id: 'roblox',
+    label: 'Roblox',
+    icon: 'cube',
+    square: gameTileIcon('roblox'),
+    create: newRobloxStep,
+  };
   const games = [
     minecraft,
+    ...(RBX.value.allowed ? [robloxGames] : []),
     ...others.map((game): StepOffer => {
       const { id, name, art } = game;
       return { id, label: name, icon: 'game', wide: art, square: gameTileIcon(id), create: () => newGameStep(game) };
@@ -109,7 +133,7 @@ function offeredGames(): StepOffer[] {
   return games.map((game) => ({ ...game, create: () => noteGame(game) })).sort((a, b) => rankOf(a) - rankOf(b));
 }
 
-function noteGame({ id, create }: StepOffer): Step {
+function noteGame({ id, create }: StepOffer): Step | null {
   recentStepGames.value = [id, ...recentStepGames.value.filter((one) => one !== id)].slice(0, MOST_RECENT);
   return create();
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Step } from '../../../rules/records.ts';
 import { newGameStep, withParam, withPick, withTime } from './kinds/games.tsx';
 import { hitChoices, outcomeHitParse, outcomeHitVal, withHit, withoutHit } from './kinds/hits.ts';
+import { parameterOf, withDevice } from './kinds/switchbot.tsx';
 import { gameRepeats, REPEATS, stepChipLabels } from './repeats.ts';
 import { kindOf } from './step-kinds.ts';
 import { copyRow, loadSteps, stepsIn } from './step-rows.ts';
@@ -101,4 +102,16 @@ test('a result can set off any rule but its own, and keeps what is no longer off
   expect(labels('')).toEqual(['アクション「花火」', 'アクション「#2」']);
   expect(labels('action:9', 1)).toEqual(['アクション「#2」', 'アクション（見つかりません #9）']);
   expect(labels('win:4', 1)).toEqual(['アクション「#2」', 'Win ＋4']);
+});
+
+test('what a lamp is told goes with the lamp, and numbers stay within what it knows', () => {
+  const step = { type: 'command', deviceId: 'A', deviceType: 'Bulb', command: 'setColor', parameter: '1:2:3' };
+  const other = withDevice(step, 'B', 'Plug');
+  expect(other).toEqual({ ...step, deviceId: 'B', deviceType: 'Plug', command: '', parameter: null });
+  // One that the account no longer tells of.
+  expect(withDevice(step, 'C').deviceType).toBe('Bulb');
+  const brightness = { type: 'int', min: 1, max: 100, placeholder: '' } as const;
+  const typed = ['50', '５００', '0', 'x', ''].map((text) => parameterOf(brightness, text));
+  expect(typed).toEqual(['50', '100', '1', '', '']);
+  expect(parameterOf({ type: 'text', placeholder: '' }, '0,ff,80')).toBe('0,ff,80');
 });

@@ -187,7 +187,12 @@ export function createGameInstaller(services: Pick<Services, 'config' | 'log'>):
       const game = gameOf(id);
       const [release, running] = await Promise.all([knownRelease(game), isRunning(game)]);
       if (game.error === GAME_RUNS && !running) enter(game, 'idle');
-      const { version: installed = '', told } = newestHere(game) ?? {};
+      const newest = newestHere(game);
+      const isMissing = newest !== undefined && !existsSync(newest.file);
+      // Else the streamer would have no way to install it again.
+      if (isMissing && !game.installing && game.phase !== 'error') enter(game, 'error', GAME_MISSING);
+      const { version = '', told } = newest ?? {};
+      const installed = isMissing ? '' : version;
       const latest = release?.version ?? '';
       const { name = told?.name } = release?.told ?? {};
       return {

@@ -1,0 +1,50 @@
+import { computed } from '@preact/signals';
+import type { SwitchbotDevice, SwitchbotKind, SwitchbotScene } from '../../../rules/device-records.ts';
+import { boot } from '../boot.ts';
+import { type Answer, ask, reasonIn } from '../saving/request.ts';
+import { createStore } from '../saving/store.ts';
+
+/** What of the streamer's SwitchBot account a rule can reach. */
+
+const list = <Entry>(name: string, path: string) =>
+  createStore<readonly Entry[]>(async () => {
+    const answer = await ask<Record<string, readonly Entry[]>>('GET', boot.__SB_API_BASE + path);
+    if (answer.ok) return { ...answer, data: answer.data[name] ?? [] };
+    return { ...answer, message: reasonIn(answer) } satisfies Answer<never>;
+  });
+
+const kinds = list<SwitchbotKind>('catalog', '/catalog');
+const devices = list<SwitchbotDevice>('devices', '/devices');
+const scenes = list<SwitchbotScene>('scenes', '/scenes');
+
+/** None of them can be chosen while the account doesn't answer. */
+const chosenFrom = <Entry>({ value, state }: ReturnType<typeof list<Entry>>) =>
+  computed(() => (state.value.is === 'failed' ? [] : (value.value ?? [])));
+export const sbDevices = chosenFrom(devices);
+export const sbScenes = chosenFrom(scenes);
+
+/** Why there are no devices. Rules keep those that they have. */
+export const sbProblem = computed(() => {
+  const state = devices.state.value;
+  if (state.is !== 'failed' || !state.status) return '';
+  return `${state.message || '機器一覧を取得できませんでした'}（保存済みの機器は保持されます）`;
+});
+
+/** The kinds once, the rest anew: the streamer may have set something up meanwhile. */
+export function readSwitchbot(): void {
+  for (const store of [kinds, devices, scenes]) {
+    const { is } = store.state.peek();
+    if (is !== 'reading' && !(store === kinds && is === 'there')) void store.read();
+  }
+}
+
+const FREEFORM: SwitchbotKind = { key: '', label: '', match: [], commands: [], freeform: true };
+
+export function matchSbCatalog(deviceType: string): SwitchbotKind {
+  const all = kinds.value.value ?? [];
+  return (
+    all.find(({ match }) => match.some((word) => deviceType.includes(word))) ??
+    all.find(({ freeform }) => freeform) ??
+    FREEFORM
+  );
+}

@@ -1,0 +1,106 @@
+import { computed, effect, signal } from '@preact/signals';
+import type { RobloxState } from '../../../rules/device-records.ts';
+import { type Answer, ask, failureText } from '../saving/request.ts';
+import { createStore } from '../saving/store.ts';
+import { appConfirm, pcToast } from '../ui/index.ts';
+
+/**
+ * The line to the streamer's player on Roblox. The member site has it, and says all that there is to know with each answer.
+ */
+
+const PATH = '/api/web/roblox';
+const CODE_CHECK_MS = 3_000;
+/** So long a code must still hold when a game is opened with it. */
+const CODE_LEFT_MS = 60_000;
+/** What nobody may use, and what nobody could read. */
+const NONE: RobloxState = { allowed: false, picks: [] };
+
+const link = createStore<RobloxState>(() => ask('GET', PATH));
+
+export const RBX = computed((): RobloxState => {
+  if (link.state.value.is === 'failed') return NONE;
+  const state = { ...NONE, ...link.value.value };
+  return Array.isArray(state.picks) ? state : { ...state, picks: [] };
+});
+
+/** The streamer has asked for the code, and types it into a game. */
+export const isCodeShown = signal(false);
+/** A code has been out since the last link. */
+let isCodeOut = false;
+
+function nameOfLink({ paired, robloxUserId, linkedAt }: RobloxState): string {
+  return paired ? `${robloxUserId}@${linkedAt}` : '';
+}
+
+/** Tells of a link that has come about with the code. */
+function follow(before: RobloxState) {
+  const now = RBX.peek();
+  const isNew = nameOfLink(now) !== '' && nameOfLink(now) !== nameOfLink(before);
+  if (isCodeOut && isNew) {
+    isCodeOut = false;
+    pcToast('Robloxとつながりました');
+  }
+  if (now.code) isCodeOut = true;
+}
+
+export async function loadRoblox(): Promise<void> {
+  const before = RBX.peek();
+  if (await link.read()) follow(before);
+}
+
+export function followRoblox(): void {
+  void loadRoblox();
+  let timer: ReturnType<typeof setInterval> | undefined;
+  // Also while a read fails: the last code may be in use just now.
+  const hasCode = computed(() => Boolean(link.value.value?.code));
+  effect(() => {
+    clearInterval(timer);
+    if (hasCode.value) timer = setInterval(loadRoblox, CODE_CHECK_MS);
+  });
+}
+
+async function order(path: 'code' | 'unlink'): Promise<Answer<RobloxState>> {
+  const before = RBX.peek();
+  const answer = await ask<RobloxState>('POST', `${PATH}/${path}`);
+  if (answer.ok) {
+    link.set(answer.data);
+    follow(before);
+  }
+  return answer;
+}
+
+export async function rbxIssueCode(): Promise<void> {
+  const answer = await order('code');
+  if (answer.ok) isCodeShown.value = true;
+  else pcToast(failureText(answer, '番号を作れませんでした'));
+}
+
+export async function rbxUnlink(): Promise<void> {
+  const question = 'Robloxとのつながりを解除しますか？（ゲームの画面でもう一度番号を入れると、またつなげます）';
+  if (!(await appConfirm(question, { okLabel: '解除する', danger: true }))) return;
+  const answer = await order('unlink');
+  if (!answer.ok) pcToast(failureText({ ...answer, message: '' }, '解除できませんでした'));
+}
+
+/** Where the game opens, already linked. Null when that takes a new code. */
+export function rbxLaunchOf(game: string, { launch, paired, code }: RobloxState, now: number): string | null {
+  const address = launch?.[game];
+  if (!address) return null;
+  if (paired) return address;
+  return code && code.expiresAt - now > CODE_LEFT_MS && address.indexOf('launchData=') > 0 ? address : null;
+}
+
+export async function rbxOpenGame(game: string): Promise<void> {
+  const { allowed, launch, paired } = RBX.peek();
+  if (!allowed || !launch?.[game]) {
+    pcToast('このゲームはまだ開けません');
+    return;
+  }
+  // The code goes along in the address.
+  if (!paired) isCodeShown.value = false;
+  const known = rbxLaunchOf(game, RBX.peek(), Date.now());
+  const answer = known ? null : await order('code');
+  const address = known ?? rbxLaunchOf(game, RBX.peek(), Date.now());
+  if (address && (known || answer?.ok)) window.open(address, '_blank', 'noopener');
+  else if (answer) pcToast(failureText(answer, 'ゲームを開けませんでした'));
+}
