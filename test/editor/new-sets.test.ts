@@ -192,11 +192,15 @@ test("a set goes out with its game server's settings and comes back; one press m
   const alone = await ask(`web/sets/${setsHere().at(-1)?.id}/export-code`);
   expect(alone).toEqual([200, { code: expect.stringMatching(/^QVR2\./), actionCount: 14, excludedImages: 0 }]);
   expect((await ask('web/sets/999/export-code'))[0]).toBe(404);
-  run(SITE_OFF, '');
 
-  const [, { setId }] = await ask('web/send-games/quakefold/new-set', {});
-  expect(setsHere().at(-1)?.name).toBe('Quakefold');
-  expect((await ask(`web/sets/${setId}/active`, {}))[0]).toBe(200);
+  // By now the site and the program have different ids for a new set.
+  for (const isAlone of ['1', '']) {
+    run(SITE_OFF, isAlone);
+    const [, { setId }] = await ask('web/send-games/quakefold/new-set', {});
+    const made = setsHere().at(-1);
+    expect(made?.name).toBe('Quakefold');
+    expect(await ask(`web/sets/${setId}/active`, {})).toEqual([200, expect.objectContaining({ localSetId: made?.id })]);
+  }
 });
 
 test('the earlier pages read the member site through here, with its failures, and no id leads elsewhere', async () => {

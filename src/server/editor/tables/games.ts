@@ -2,14 +2,24 @@ import { asList, isRecord } from '../../../rules/values.ts';
 import { withLocalPictures } from '../../lib/site-pictures.ts';
 import type { Services } from '../../services.ts';
 import type { OpenSets } from '../open-sets.ts';
-import { Onward, type Routes, type SiteFile, type SiteRoute } from '../route.ts';
+import { Onward, Refusal, type Routes, type SiteFile, type SiteRoute } from '../route.ts';
 
 const IMPORT_LIMIT_MS = 30_000;
 
 /** What sets are made from: games, ready-made templates, and codes that friends have sent. */
-export function gameRoutes({ shareCodes }: Pick<Services, 'shareCodes'>, openSets: OpenSets): Routes {
+export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes'>, openSets: OpenSets): Routes {
   const picture: SiteFile = { file: true, freshSec: 3600 };
-  const newSet: SiteRoute = { pull: 'set-create', failed: { error: 'failed', message: '作成に失敗しました' } };
+  const newSet: SiteRoute = {
+    pull: 'set-create',
+    failed: { error: 'failed', message: '作成に失敗しました' },
+    answer(said) {
+      if (openSets.isSiteMode()) return said;
+      // The page would open whatever set has that number here.
+      const made = db.findSetByRemoteId(said.setId);
+      if (made) return { ...said, setId: made.id };
+      throw new Refusal(502, { error: 'not here', message: 'セットを読み込めませんでした。通信を確認してください。' });
+    },
+  };
 
   return {
     'GET /api/web/categories': {
