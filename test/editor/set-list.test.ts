@@ -92,7 +92,7 @@ test.each(['name', 'picture'])(
   async (part) => {
     const editor = await openEditor();
     const { page } = editor;
-    const place = part === 'name' ? editor.card(DRAGON).getByText(DRAGON) : editor.card(DRAGON).locator('img');
+    const place = part === 'name' ? editor.card(DRAGON).getByText(DRAGON) : editor.card(DRAGON).locator('img').first();
     const { x = 0, y = 0 } = (await place.boundingBox()) ?? {};
     await page.evaluate(`pressed = []; heard = 0;
     addEventListener('pointerdown', (event) => pressed.push(event.timeStamp), true);
@@ -142,6 +142,21 @@ test('a new name reaches the set that it was meant for, whatever is open when th
   await editor.goBack();
   await expect.poll(editor.setNames).toEqual(expect.arrayContaining(['ドラゴン', 'ニワトリ']));
   site.answer(path, null);
+});
+
+test('who works on a set that is deleted elsewhere learns of it, and keeps the rule that is half typed', async () => {
+  const editor = await openEditor();
+  await editor.press('空のセットを新規作成');
+  await expect.poll(editor.title).toBe('新しいセット');
+  await editor.page.getByRole('button', { name: 'アクションを追加' }).first().click();
+  const name = editor.page.getByRole('textbox', { name: 'アクション名' });
+  await name.fill('花火');
+  const { url, site } = studio.practice;
+  const answer = await fetch(`${url}/api/web/sets/${site.data.rows('sets').at(-1)?.id}`, { method: 'DELETE' });
+  expect(answer.status).toBe(200);
+  await expect.poll(editor.title).toBe(LIST);
+  expect(await editor.news()).toContain('セットが見つかりません');
+  expect(await name.inputValue()).toBe('花火');
 });
 
 test.each<[string, Answer, string]>([

@@ -3,7 +3,7 @@ import { onServerEvent } from '../frame/server-events.ts';
 import { registerTab } from '../frame/tabs.ts';
 import { followAssets } from './asset-news.ts';
 import { GameTab } from './game-tab.tsx';
-import { currentSetId, goBack, isSetShown } from './open-set.ts';
+import { currentSetId, goBack, isSetShown, leaveDeletedSet } from './open-set.ts';
 import { followNews, loadSets, setsState } from './set-list.ts';
 
 /** The streamer's sets: which there are, and which one is open. */
@@ -39,5 +39,6 @@ export function startSets(): void {
     onLeave: goBack,
   });
   onServerEvent('streamerUpdate', followNews);
+  leaveDeletedSet();
   followAssets();
 }

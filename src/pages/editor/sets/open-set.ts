@@ -1,4 +1,4 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
 import { setTopTab, topTab } from '../frame/tabs.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
 import { ask } from '../saving/request.ts';
@@ -80,6 +80,21 @@ export function goBack(): void {
   remember(STORED, null);
   isShown.value = false;
   void loadSets();
+}
+
+/** A set that was deleted on another page or device takes nothing any more: nobody shall go on working on it. */
+export function leaveDeletedSet(): void {
+  /** One that was just made may not be in the list yet. */
+  let listed: number | null = null;
+  effect(() => {
+    const id = isShown.value ? currentSetId.value : null;
+    const isListed = sets.value?.some((set) => set.id === id);
+    if (id !== null && !isListed && id === listed) {
+      untracked(goBack);
+      pcToast('セットが見つかりません');
+    }
+    listed = isListed ? id : null;
+  });
 }
 
 /** Where the streamer was when the program ended. Until it is there, or refused, the list doesn't show either. */
