@@ -2,7 +2,6 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { LocalOverlayPayload } from '../../../rules/overlay/overlay-payload.ts';
 import { boot } from '../boot.ts';
 import { askToDo, onServerEvent } from '../frame/server-events.ts';
-import { currentLocalSetId } from '../sets/index.ts';
 import { appAlert, appConfirm, pcToast } from '../ui/index.ts';
 
 /** The numbers that the stream shows, and their corrections. They are those of the set in use, whatever set is open. */
@@ -79,8 +78,7 @@ const NOT_RESET = '0に戻せませんでした';
 
 /** Answers whether it was done; if not, that has been told. */
 async function order(command: string, failure: string, more: object = {}): Promise<boolean> {
-  const payload = { ...more, username: boot.__WE_USERNAME, setId: currentLocalSetId.peek() };
-  const isDone = await askToDo(command, payload);
+  const isDone = await askToDo(command, { ...more, username: boot.__WE_USERNAME });
   if (!isDone) await appAlert(isDone === null ? `${failure}（通信エラー）` : failure);
   return isDone === true;
 }
