@@ -113,10 +113,9 @@ export function createTemplates(services: TemplateNeighbours): Templates {
         log.warn('initial-sets', `サーバー設定を取れませんでした（起動は続けます）: ${name} - ${errorText(error)}`);
       });
     }
-    if (assets && !(await fetchAssets(setId, templateId))) {
-      log.warn('initial-sets', `ワールド/プラグインを取れませんでした（起動は続けます）: ${name}`);
-    }
-    return true;
+    if (!assets || (await fetchAssets(setId, templateId))) return true;
+    log.warn('initial-sets', `ワールド/プラグインを取れませんでした（起動は続けます）: ${name}`);
+    return false;
   }
 
   const templates: Templates = {
