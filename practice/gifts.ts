@@ -18,6 +18,12 @@ export const TIKTOK_GIFTS = [
   { id: 5585, name: 'Confetti', coins: 100, picture: '🎉' },
 ];
 
+/** A rule's trigger, as the editor stores it. */
+export function sentGift(giftName: string) {
+  const giftId = TIKTOK_GIFTS.find(({ name }) => name === giftName)?.id;
+  return { giftMode: 'specific', giftName, giftId };
+}
+
 export const YOUTUBE_GIFTS = [
   { name: 'Heart', jewels: 1, picture: '💖' },
   { name: 'Cake', jewels: 100, picture: '🎂' },

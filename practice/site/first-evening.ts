@@ -1,4 +1,5 @@
 import { deviceOfSteps } from '../../src/rules/steps.ts';
+import { sentGift } from '../gifts.ts';
 import type { SiteRow, StreamerData } from './streamer-data.ts';
 
 const [HELP, PRANK, EVENT] = [1, 2, 3];
@@ -41,7 +42,7 @@ export function firstEvening(data: StreamerData): void {
     comment: { rankTitle: 'おしゃべり隊長', rankCount: 4, rankLayout: 'slim' },
   });
   const effect = { enabled: true, screen: 'my', options: { burst: 'once', busy: 'queue', cooldownSec: 30 } };
-  const giftOf = (giftName: string) => ({ type: 'gift', data: { giftMode: 'specific', giftName } });
+  const giftOf = (giftName: string) => ({ type: 'gift', data: sentGift(giftName) });
   data.effects.push(
     {
       ...effect,
@@ -233,7 +234,7 @@ export function rulesOf(data: StreamerData, set: number) {
   return {
     add,
     gift: (giftName: string, name: string, flag: number, steps: SiteRow[]) =>
-      add(name, flag, { trigger: { type: 'gift', data: { giftMode: 'specific', giftName } }, steps }),
+      add(name, flag, { trigger: { type: 'gift', data: sentGift(giftName) }, steps }),
   };
 }
 

@@ -43,9 +43,13 @@ export function mountGuide(app: Express): void {
     `/${name}{/*rest}`,
     `/:lang/${name}{/*rest}`,
   ]);
-  app.get([...pages, '/terms', '/privacy', '/tokushoho', '/download', '/sub', '/iphone'], ({ path }, response) => {
-    response.type('text').send(`練習サイトのページ：${path}`);
-  });
+  app.get(
+    [...pages, '/terms', '/privacy', '/tokushoho', '/download', '/sub', '/iphone'],
+    ({ path }, response, next) => {
+      if (path.startsWith('/api/')) return next();
+      response.type('text').send(`練習サイトのページ：${path}`);
+    },
+  );
 }
 
 /** One vote for each member. It can be moved, and taken back. */

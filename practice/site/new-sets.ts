@@ -1,5 +1,6 @@
 import type { Express } from 'express';
 import { deviceOfSteps } from '../../src/rules/steps.ts';
+import { sentGift } from '../gifts.ts';
 import { saveSlots } from './first-evening.ts';
 import { GAMES, gameMessage } from './games.ts';
 import { notFound } from './rules.ts';
@@ -32,7 +33,7 @@ export function mountNewSets(app: Express, data: StreamerData): void {
         set_id: set.id,
         name: label,
         platform: 'tiktok',
-        trigger_json: { type: 'gift', data: { giftMode: 'specific', giftName: GIFTS[place % GIFTS.length] } },
+        trigger_json: { type: 'gift', data: sentGift(GIFTS[place % GIFTS.length] ?? '') },
         device: deviceOfSteps(steps),
         repeat_count: 1,
         sort_order: place + 1,

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Express } from 'express';
 import express from 'express';
-import { drawEmoji } from '../gifts.ts';
+import { drawEmoji, sentGift } from '../gifts.ts';
 import { playMelody } from './sounds.ts';
 
 const PICTURES: Readonly<Record<string, string>> = { heart: '💗', crown: '👑', thanks: '🙏' };
@@ -12,7 +12,7 @@ const fire = {
   introUrl: '/fx-lib/battle/fire-start.webm',
   outroUrl: '/fx-lib/battle/fire-end.webm',
 };
-const rose = { type: 'gift', data: { giftMode: 'specific', giftName: 'Rose', giftId: 5655 } };
+const rose = { type: 'gift', data: sentGift('Rose') };
 
 /** What the site has ready for screen effects: media, and whole effects. */
 const LIBRARY = {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Express, Response } from 'express';
 import { packDocument } from '../../src/server/sets/share-codes/text.ts';
+import { sentGift } from '../gifts.ts';
 import { makeWorld } from '../minecraft/world.ts';
 import { makePluginJar, makeZip } from '../minecraft/zip.ts';
 import { sendCover } from './covers.ts';
@@ -193,7 +194,7 @@ function codeOf({ id, category, name, world, rules, more = [] }: Template): stri
       ...rules.map(([giftName, rule, ...commands]) => ({
         name: rule,
         triggerType: 'gift',
-        triggerData: { giftMode: 'specific', giftName },
+        triggerData: sentGift(giftName),
         device: 'minecraft',
         commands,
         // The site writes numbers as its page has them.

@@ -60,7 +60,12 @@ test.each([
   const [first] = await listed();
   expect(first).toMatchObject({ name: 'はじめてのマイクラ耐久（5勝で終われる）', favorite: true, actionCount: 14 });
   expect(first?.icons).toHaveLength(6);
-  expect(first?.icons?.[0]).toEqual({ type: 'gift', name: '焼き鳥の差し入れ', giftName: 'Rose', giftId: null });
+  expect(first?.icons?.[0]).toEqual({
+    type: 'gift',
+    name: '焼き鳥の差し入れ',
+    giftName: 'Rose',
+    giftId: expect.anything(),
+  });
 
   const made = await ask('POST', 'sets', { name: `新${'い'.repeat(200)}` });
   const { id, name } = made.data.set;
