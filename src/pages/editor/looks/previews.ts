@@ -33,7 +33,10 @@ const lookNews = computed(
   () => overlaySettings.value && { type: 'plumivo-overlay-settings', settings: overlaySettings.value },
 );
 const multiplierNews = computed(() => push.value && { type: 'qvr-preview-multiplier', gm: push.value.giftMultiplier });
-const numberNews = computed(() => push.value && { type: 'plumivo-overlay-numbers', metrics: push.value.metrics });
+/** What the smart bar counts, as it is now. */
+export const numberNews = computed(
+  () => push.value && { type: 'plumivo-overlay-numbers', metrics: push.value.metrics },
+);
 export const viewerNews = computed(() => push.value && { type: 'plumivo-overlay-rank', payload: push.value });
 
 /** What the bar says of wins, for whoever shows them alone. */

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { mountEditor } from '../../overlays/my-screen/index.ts';
 import { isMyScreenShown } from './in-view.ts';
 import { changeOf, layoutIn, layoutRecord } from './layouts.ts';
-import { pageOf, tellRankings } from './part-pages.ts';
+import { pageOf, tellPages } from './part-pages.ts';
 
 /** The arrangement of a slot, to be changed. It has been read. */
 export function LayoutCanvas({ slot }: { slot: number }) {
@@ -28,7 +28,7 @@ export function LayoutCanvas({ slot }: { slot: number }) {
         editor.show(stored());
         shown = editor.getState();
       }),
-      effect(() => tellRankings(frames())),
+      effect(() => tellPages(frames())),
     ];
     return () => {
       for (const end of ends) end();
@@ -39,7 +39,7 @@ export function LayoutCanvas({ slot }: { slot: number }) {
     <div
       ref={host}
       onLoadCapture={({ target }) => {
-        if (target instanceof HTMLIFrameElement) tellRankings([target]);
+        if (target instanceof HTMLIFrameElement) tellPages([target]);
       }}
     />
   );

@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import type { RankingMetric } from '../../../rules/overlay/overlay-payload.ts';
 import { rankLookOf } from '../../../rules/overlay/ranking-looks.ts';
 import { streamAddress } from '../frame/stream-address.tsx';
-import { rankings } from '../looks/index.ts';
+import { numberNews, rankings } from '../looks/index.ts';
 import { onWrite } from '../saving/request.ts';
 
 /** The pages of the parts as the editor shows them: with sample viewers, and without a word to the stream. */
@@ -28,7 +28,7 @@ export function followPartPages(): void {
 /** Where the page is that is asked to show this. */
 export function pageOf(query: string): string {
   const view = new URLSearchParams(query).get('view') ?? '';
-  // Rankings are told.
+  // Rankings are told how they look.
   if (view === 'ranking') return `/o/app?${query}&preview=1`;
   const isOwn = view === '' || view === 'smart-bar';
   // The others are there as soon as the program has its line to the site.
@@ -36,14 +36,17 @@ export function pageOf(query: string): string {
   return `/o/app?${query}&preview=1&_=${change}`;
 }
 
-/** Rankings look as they are set up now, saved or not. */
-export function tellRankings(frames: Iterable<HTMLIFrameElement>): void {
+/** Rankings look as they are set up now, saved or not, and the smart bar counts along with the live. */
+export function tellPages(frames: Iterable<HTMLIFrameElement>): void {
   const record = rankings.value.value;
-  if (!record) return;
+  const numbers = numberNews.value;
   for (const frame of frames) {
     const query = new URL(frame.src).searchParams;
-    if (query.get('view') !== 'ranking') continue;
-    const settings = rankLookOf(record, query.get('metric') as RankingMetric);
-    frame.contentWindow?.postMessage({ type: 'plumivo-overlay-settings', settings }, location.origin);
+    const view = query.get('view');
+    const tell = (news: object) => frame.contentWindow?.postMessage(news, location.origin);
+    if (view === 'smart-bar' && numbers) tell(numbers);
+    if (view === 'ranking' && record) {
+      tell({ type: 'plumivo-overlay-settings', settings: rankLookOf(record, query.get('metric') as RankingMetric) });
+    }
   }
 }
