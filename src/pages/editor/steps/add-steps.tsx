@@ -53,6 +53,8 @@ function StepMenu({ onAdd }: StepMenuProps) {
   const [name, setName] = useState(STEP_TABS[0]?.name);
   const tab = STEP_TABS.find((one) => one.name === name);
   useEffect(() => tab?.load?.(), [tab]);
+  const offers = tab?.offers() ?? [];
+  const haveArt = offers.some(({ wide, square }) => wide || square);
   return (
     <div class="step-menu">
       <div class="step-tabs">
@@ -63,8 +65,8 @@ function StepMenu({ onAdd }: StepMenuProps) {
         ))}
       </div>
       <div class="step-offers">
-        {tab?.offers().map((offer) => (
-          <Offer key={offer.id} offer={offer} onAdd={onAdd} />
+        {offers.map((offer) => (
+          <Offer key={offer.id} offer={offer} hasArt={haveArt} onAdd={onAdd} />
         ))}
       </div>
       {name === 'game' && boot.STUDIO_GAME_SEND && <MoreGames />}
@@ -72,14 +74,20 @@ function StepMenu({ onAdd }: StepMenuProps) {
   );
 }
 
-function Offer({ offer, onAdd }: StepMenuProps & { offer: StepOffer | StepOffers }) {
+interface OfferProps extends StepMenuProps {
+  offer: StepOffer | StepOffers;
+  /** It stands among others with pictures. */
+  hasArt: boolean;
+}
+
+function Offer({ offer, hasArt, onAdd }: OfferProps) {
   const { id, label, note, icon, wide, square } = offer;
   const overlay = ovById(id);
   const add = ({ create }: Pick<StepOffer, 'create'>) => {
     const step = create();
     if (step) onAdd(step);
   };
-  const look = `step-offer ${wide || square ? 'step-offer-art' : ''}`;
+  const look = `step-offer ${hasArt ? 'step-offer-art' : ''}`;
   const content = (
     <>
       <span class="step-art">

@@ -94,6 +94,8 @@ function Actions({ card }: { card: Card }) {
             <EmojiText text={label} />
           </Button>
         ))}
+      </div>
+      <div class="overlay-card-buttons">
         <Button
           kind="quiet"
           title="表示設定を初期値に戻す"

@@ -96,6 +96,8 @@ function Ranking({ card, record }: { card: StaticCard; record: AccountRankings }
             {cardButtons.value.map((CardButton) => (
               <CardButton key={CardButton.name} part={part} />
             ))}
+          </div>
+          <div class="overlay-card-buttons">
             <Button kind="quiet" title="表示設定を初期値に戻す" onPress={() => change(DEFAULTS)}>
               設定を初期化
             </Button>

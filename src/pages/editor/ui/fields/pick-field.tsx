@@ -26,8 +26,10 @@ export function PickField<Value>({ label, value, options, onChange }: PickFieldP
         button={
           <>
             {chosen?.picture}
-            {chosen?.label ?? String(value)}
-            {chosen?.note}
+            <span class="pick-shown">
+              <span>{chosen?.label ?? String(value)}</span>
+              {chosen?.note}
+            </span>
           </>
         }
         items={options.map((option) => ({
