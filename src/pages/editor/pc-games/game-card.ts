@@ -48,7 +48,6 @@ export function gameCard(told: Told<GameStatus>): GameCard {
     : undefined;
   const update: Deed[] = told.updatable && !isBehind ? [{ label: `更新（${latest}）`, does: 'install' }] : [];
   const megabytes = size > 0 ? `約${Math.max(1, Math.round(size / 1e6))}MB` : '';
-  const badge = installed ? { badge: `✓ ${installed}` } : {};
 
   if (phase === 'downloading') {
     const message = 'このあと展開して、すぐ使えるようになります';
@@ -57,8 +56,14 @@ export function gameCard(told: Told<GameStatus>): GameCard {
   if (phase === 'checking') return { lamp: 'pending', word: '準備中', others: [] };
   if (phase === 'extracting') return { lamp: 'pending', word: '展開中', others: [] };
   if (running) {
-    const message = behind ?? (phase === 'error' ? error : undefined);
-    return { lamp: 'active', word: `起動しています（${installed}）`, message, others: [] };
+    const isBad = phase === 'error';
+    return {
+      lamp: 'active',
+      word: `起動しています（${installed}）`,
+      message: isBad ? error : behind,
+      isBad,
+      others: [],
+    };
   }
   const word = installed ? `入っています（${installed}）` : '入っていません';
   if (phase === 'error' && error) {
@@ -72,7 +77,8 @@ export function gameCard(told: Told<GameStatus>): GameCard {
     return { lamp: 'idle', word, main: { label: 'ゲームを入れる', does: 'install', note }, others: [] };
   }
   const main: Deed = { label: '起動して遊ぶ', does: 'launch' };
-  return { lamp: 'idle', word, isQuiet: !behind, message: behind, main, others: update, ...badge };
+  const look = behind ? { message: behind } : { isQuiet: true, badge: `✓ ${installed}` };
+  return { lamp: 'idle', word, main, others: update, ...look };
 }
 
 /** A game that the streamer has from elsewhere, and the program's mod in it. */

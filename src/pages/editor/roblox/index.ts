@@ -1,11 +1,11 @@
 import { registerPanel } from '../sets/index.ts';
-import { followRoblox } from './roblox.ts';
+import { loadRoblox } from './roblox.ts';
 import { RobloxPanel } from './roblox-panel.tsx';
 
 /** Games of Roblox that rules reach, and the streamer's player there. */
 export { RBX } from './roblox.ts';
 
 export function startRoblox(): void {
-  followRoblox();
+  void loadRoblox();
   registerPanel({ place: 'side', name: 'Roblox', view: RobloxPanel });
 }

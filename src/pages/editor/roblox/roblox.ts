@@ -1,4 +1,4 @@
-import { computed, effect, signal } from '@preact/signals';
+import { signal } from '@preact/signals';
 import type { RobloxState } from '../../../rules/device-records.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
@@ -10,61 +10,56 @@ import { appConfirm, pcToast } from '../ui/index.ts';
 
 const PATH = '/api/web/roblox';
 const CODE_CHECK_MS = 3_000;
+const RETRY_MS = 30_000;
 /** So long a code must still hold when a game is opened with it. */
 const CODE_LEFT_MS = 60_000;
 /** What nobody may use, and what nobody could read. */
 const NONE: RobloxState = { allowed: false, picks: [] };
 
 const link = createStore<RobloxState>(() => ask('GET', PATH));
-
-export const RBX = computed((): RobloxState => {
-  if (link.state.value.is === 'failed') return NONE;
-  const state = { ...NONE, ...link.value.value };
-  return Array.isArray(state.picks) ? state : { ...state, picks: [] };
-});
+export const RBX = signal(NONE);
 
 /** The streamer has asked for the code, and types it into a game. */
 export const isCodeShown = signal(false);
 /** A code has been out since the last link. */
 let isCodeOut = false;
+let lastLink = '';
+let timer: ReturnType<typeof setTimeout> | undefined;
 
-function nameOfLink({ paired, robloxUserId, linkedAt }: RobloxState): string {
-  return paired ? `${robloxUserId}@${linkedAt}` : '';
+function follow() {
+  const { is } = link.state.peek();
+  // A newer answer is on its way.
+  if (is === 'reading') return;
+  const told = { ...NONE, ...link.value.peek() };
+  if (is === 'there') tellOfLink(told);
+  RBX.value = is === 'failed' ? NONE : { ...told, picks: Array.isArray(told.picks) ? told.picks : [] };
+  clearTimeout(timer);
+  // Also after a failure: the last code may be in use just now.
+  if (told.code) timer = setTimeout(loadRoblox, CODE_CHECK_MS);
+  else if (is === 'failed') timer = setTimeout(loadRoblox, RETRY_MS);
 }
 
-/** Tells of a link that has come about with the code. */
-function follow(before: RobloxState) {
-  const now = RBX.peek();
-  const isNew = nameOfLink(now) !== '' && nameOfLink(now) !== nameOfLink(before);
-  if (isCodeOut && isNew) {
+/** When it has come about with the code. */
+function tellOfLink({ paired, robloxUserId, linkedAt, code }: RobloxState) {
+  const name = paired ? `${robloxUserId}@${linkedAt}` : '';
+  if (isCodeOut && name && name !== lastLink) {
     isCodeOut = false;
     pcToast('Robloxとつながりました');
   }
-  if (now.code) isCodeOut = true;
+  lastLink = name;
+  if (code) isCodeOut = true;
 }
 
 export async function loadRoblox(): Promise<void> {
-  const before = RBX.peek();
-  if (await link.read()) follow(before);
-}
-
-export function followRoblox(): void {
-  void loadRoblox();
-  let timer: ReturnType<typeof setInterval> | undefined;
-  // Also while a read fails: the last code may be in use just now.
-  const hasCode = computed(() => Boolean(link.value.value?.code));
-  effect(() => {
-    clearInterval(timer);
-    if (hasCode.value) timer = setInterval(loadRoblox, CODE_CHECK_MS);
-  });
+  await link.read();
+  follow();
 }
 
 async function order(path: 'code' | 'unlink'): Promise<Answer<RobloxState>> {
-  const before = RBX.peek();
   const answer = await ask<RobloxState>('POST', `${PATH}/${path}`);
   if (answer.ok) {
     link.set(answer.data);
-    follow(before);
+    follow();
   }
   return answer;
 }

@@ -47,7 +47,7 @@ export function pvJa(text: string): string {
 export function pvErrText(answer: Failure): string {
   const { error } = answer.data;
   const text = answer.status !== 401 && typeof error === 'string' ? pvJa(error) : '';
-  return /[^ -~]/.test(text) ? text : whyUnread(answer);
+  return /\P{ASCII}/u.test(text) ? text : whyUnread(answer);
 }
 
 function take(answer: Answer<Partial<PavlokStatus>>) {

@@ -94,6 +94,8 @@ test('whatever ends an update halfway, the game has the old mod or the new one, 
   mkdirSync(game('.plumivo-selvedge', 'old', 'plumivo'), { recursive: true });
   writeFileSync(game('.plumivo-selvedge', 'old', 'plumivo', 'main.mts'), old);
   writeFileSync(game('plumivo', 'main.mts'), 'new');
+  installer = newInstaller();
+  await vi.waitFor(() => expect(read(game('plumivo', 'main.mts'))).toBe(old));
   // The new version's folder finds a file in its place.
   writeFileSync(game('plumivo', 'more'), '');
   nextVersion({ 'a.mts': 'new', 'main.mts': 'new', 'more/b.mts': 'new' });
@@ -127,7 +129,10 @@ test('a framework that several mods share goes with the last of them, and one th
   }
   installer = newInstaller();
   expect(await installer.install(mod('one'))).toMatchObject({ withFramework: true });
+  // As a program that was killed leaves it, or one against viruses.
+  rmSync(game('reframework', 'plugins', 'a.dll'));
   expect(await installer.install(mod('two'))).toMatchObject({ withFramework: false });
+  expect(existsSync(game('reframework', 'plugins', 'a.dll'))).toBe(true);
 
   writeFileSync(game('report.txt'), 'opened C:\\Games\\私の ゲーム\\x.lua: no\nD:/y');
   writeFileSync(game('re2_framework_log.txt'), 'fine\n[error] in main\nfine\n');

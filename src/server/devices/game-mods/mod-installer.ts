@@ -71,7 +71,7 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
   const inOrder = createInOrder();
   const steamGames = createSteamGames(config);
   const launchedAt = new Map<string, number>();
-  /** Read at their first use; gifts then wait for no disk. */
+  /** Read once: gifts wait for no disk. */
   let mods: ReadonlyMap<string, Manifest> | null = null;
   let records: { chosen: Record<string, string>; installed: Record<string, InstalledMod> } | null = null;
 
@@ -133,10 +133,12 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
   async function placeFramework(mod: Manifest, now: InstalledMod): Promise<Partial<InstalledMod>> {
     if (mod.loader !== 'reframework') return {};
     const { dir } = now;
-    if (existsSync(join(dir, FRAMEWORK_FILE))) {
-      const mods = Object.values(read().installed);
-      const { frameworkFiles } = mods.find((other) => other.dir === dir && other.framework === 'app') ?? {};
-      return frameworkFiles ? { framework: 'app', frameworkFiles } : { framework: 'user' };
+    const mods = Object.values(read().installed);
+    const { frameworkFiles } = mods.find((other) => other.dir === dir && other.framework === 'app') ?? {};
+    const isHere = (path: string) => existsSync(join(dir, path));
+    if (isHere(FRAMEWORK_FILE)) {
+      if (!frameworkFiles) return { framework: 'user' };
+      if (frameworkFiles.every(isHere)) return { framework: 'app', frameworkFiles };
     }
     let placed: Partial<InstalledMod> = {};
     await exchangeFiles(dir, FRAMEWORK, {
@@ -185,6 +187,15 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
       const reason = isLocked ? 'ゲームのフォルダに書けません（ゲームを閉じてからもう一度）' : failure;
       throw httpError(400, isLocked || !error.code ? reason : `${reason}（${error.code}）`);
     });
+  }
+
+  // A program that was killed may have left a game between two versions.
+  for (const [id, { dir }] of Object.entries(read().installed)) {
+    const mod = shipped().get(id);
+    const repair = async () => {
+      for (const thing of [FRAMEWORK, id]) await undoExchange(dir, thing);
+    };
+    if (mod) void inGame(mod, '', repair).catch(() => {});
   }
 
   const installer: ModInstaller = {

@@ -142,7 +142,11 @@ export function createGameInstaller(services: Pick<Services, 'config' | 'log'>):
     enter(game, 'checking');
     try {
       if (await isRunning(game)) throw new Error(GAME_RUNS);
-      await installNewest(game, await askRelease(game));
+      const release = await askRelease(game);
+      const newest = newestHere(game);
+      // It may have come in the background since the card was drawn.
+      const isHere = newest?.version === release.version && existsSync(newest.file);
+      if (!isHere) await installNewest(game, release);
       enter(game, 'ready');
     } catch (error) {
       enter(game, 'error', errorText(error));

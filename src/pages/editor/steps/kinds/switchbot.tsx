@@ -60,7 +60,11 @@ export const switchbotScene = {
             sceneName || sceneId,
             scenes.map((scene) => scene.sceneId),
           ),
-          ...scenes.map((scene) => ({ value: scene.sceneId, label: scene.sceneName || UNNAMED })),
+          ...scenes.map((scene) => ({
+            value: scene.sceneId,
+            label: scene.sceneName || UNNAMED,
+            isName: scene.sceneName !== '',
+          })),
         ]}
         onChange={(id) => {
           const scene = scenes.find((one) => one.sceneId === id);
