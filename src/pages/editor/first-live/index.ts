@@ -1,16 +1,17 @@
 import { loadProfile } from '../account/index.ts';
+import { registerHowToPaste } from '../frame/stream-address.tsx';
 import { registerHomeView, registerNextStep } from '../home/index.ts';
-import { followFirstLive, homeFlowNext } from './guide.ts';
+import { flowGoStep, followFirstLive, homeFlowNext } from './guide.ts';
 import { GuideView } from './guide-view.tsx';
 import { restoreProgress } from './progress.ts';
 
 /** Leads a newcomer from an empty program to the first live. */
-export { flowGoStep } from './guide.ts';
 
 export function startFirstLive(): void {
   restoreProgress();
   followFirstLive();
   registerNextStep(homeFlowNext);
+  registerHowToPaste(() => flowGoStep('gameov'));
   registerHomeView({
     name: 'guide',
     label: 'はじめに',

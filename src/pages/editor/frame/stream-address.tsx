@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { ask } from '../saving/request.ts';
-import { CopyField } from '../ui/index.ts';
+import { Button, CopyField, Icon } from '../ui/index.ts';
 
 /** Where the streaming software finds the overlays, on whatever computer it runs: at the member site. */
 const viewUrl = signal('');
@@ -40,5 +40,24 @@ export function StreamAddress(props: StreamAddressProps) {
       folded={folded}
       missing={{ placeholder: '接続準備中...', reason }}
     />
+  );
+}
+
+const showHowToPaste = signal<(() => unknown) | null>(null);
+
+/** Whoever can explain how an address gets into the streaming software. */
+export function registerHowToPaste(show: () => unknown): void {
+  showHowToPaste.value = show;
+}
+
+export function HowToPaste() {
+  const { value: show } = showHowToPaste;
+  return (
+    show && (
+      <Button kind="quiet" onPress={show}>
+        貼り方
+        <Icon name="next" />
+      </Button>
+    )
   );
 }

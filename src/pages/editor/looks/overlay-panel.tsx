@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { resolveSmartbarItems } from '../../overlays/smart-bar/metrics.ts';
 import { CounterCard } from '../counters/index.ts';
-import { StreamAddress } from '../frame/stream-address.tsx';
+import { HowToPaste, StreamAddress } from '../frame/stream-address.tsx';
 import { Button } from '../ui/index.ts';
 import { barNeighbour, isNeighbourOpen } from './bar-neighbour.ts';
 import { type FormOf, SettingsForm } from './form/settings-form.tsx';
@@ -71,6 +71,7 @@ function GiftList({ onSettings }: OverlayProps) {
         <h3>ギフト一覧</h3>
         <span class="overlay-size">{`${width}×${height}`}</span>
         <span class="overlay-size">{page}</span>
+        <HowToPaste />
         <Buttons onSettings={onSettings} />
       </header>
       {frame}

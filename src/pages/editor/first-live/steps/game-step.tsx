@@ -88,7 +88,7 @@ function PlayerName() {
       </p>
       <div class="guide-field">
         <TextField
-          startsFocused
+          startsFocused={pickedKind.peek() === 'mc'}
           label="Minecraftプレイヤー名"
           placeholder="例: Steve"
           value={text}

@@ -76,7 +76,7 @@ function ChannelForm({ site }: { site: Platform }) {
     <div class="guide-form">
       <div class="guide-field">
         <TextField
-          startsFocused
+          startsFocused={pressed.peek() === site}
           label={label}
           placeholder={placeholder}
           value={text}
