@@ -145,6 +145,18 @@ test('a name that was not read is not deleted, and none without a channel in it 
   await pick('ゲームを用意する');
   await stepIs('遊ぶゲームを選ぶ');
   await pick('マインクラフト');
+  // A Japanese keyboard shows letters that are yet to become a word.
+  const keyboard = await page.context().newCDPSession(page);
+  const compose = async (words: string[], text: string) => {
+    for (const word of words) {
+      const end = { selectionStart: word.length, selectionEnd: word.length };
+      await keyboard.send('Input.imeSetComposition', { text: word, ...end });
+    }
+    await keyboard.send('Input.insertText', { text });
+  };
+  await compose(['s', 'すt', 'すて', 'steve'], 'steve');
+  await compose(['い', '１'], '１い');
+  expect(await page.getByLabel('Minecraftプレイヤー名').inputValue()).toBe('steve');
   await press('保存');
   await expect.poll(news).toContain('読み込み中です。');
   expect(site.requests.filter(({ method, path }) => method === 'POST' && path === PROFILE)).toEqual([]);

@@ -11,7 +11,6 @@ import {
   type Facts,
   flowState,
   flowSteps,
-  START_GROUPS,
   START_STEPS,
   type StepId,
   type Style,
@@ -88,9 +87,7 @@ export function flowPickStyle(style: Style): void {
 /** From any place of the page. */
 export function flowGoStep(id: StepId): void {
   if (!flowSteps(progress.peek().style).includes(id)) {
-    const style = (['game', 'overlay'] as const).find((one) =>
-      START_GROUPS[one].some(({ steps }) => steps.includes(id)),
-    );
+    const style = (['game', 'overlay'] as const).find((one) => flowSteps(one).includes(id));
     if (style) setStyle(style);
   }
   setTopTab('home');
