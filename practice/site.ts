@@ -13,6 +13,7 @@ import { mountGiftCatalogues, mountGiftPictures } from './gifts.ts';
 import { mountGameArchives, mountGameReleases } from './pc-games/releases.ts';
 import { createPracticeSwitchbot, type PracticeSwitchbot } from './room/switchbot.ts';
 import { mountAccount } from './site/account.ts';
+import { mountBrowserGames, mountGamePages } from './site/browser-games/index.ts';
 import { mountCaptchaPage, mountCaptchas } from './site/captcha.ts';
 import { mountCardPages, mountCards } from './site/cards.ts';
 import { mountCovers } from './site/covers.ts';
@@ -135,6 +136,7 @@ export async function startPracticeSite(options: {
   mountRobloxGame(app);
   mountCardPages(app, data);
   mountCaptchaPage(app);
+  mountGamePages(app);
   mountMyScreenPage(app, data);
   mountGuide(app);
   mountStorePages(app, data);
@@ -162,6 +164,7 @@ export async function startPracticeSite(options: {
   mountFlags(app, data);
   mountRoulettes(app, data);
   mountGames(app);
+  mountBrowserGames(app, realtime, data);
   mountGameReleases(app);
   mountPictures(app, files('pictures'));
   mountSounds(app, files('sounds'));

@@ -25,7 +25,7 @@ const EVENINGS: Evening[] = [
     game: 'Quillhop',
     isFavourite: true,
     triggers: ['Rose', 'Doughnut', 'Finger Heart', 'like', 'chat'],
-    step: { type: 'webgame', target: 'webgame', game: 'quillhop', pick: '', amount: 1 },
+    step: { type: 'webgame', target: 'webgame', game: 'quillhop', pick: 'chicken', amount: 1 },
   },
   {
     name: '耐久！ドラゴンを倒すまで終われない',

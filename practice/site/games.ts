@@ -1,6 +1,7 @@
 import type { Express } from 'express';
 import type { SendGame } from '../../src/rules/editor-records.ts';
 import type { Step } from '../../src/rules/records.ts';
+import { DECLARATIONS } from './browser-games/declarations.ts';
 
 /** Games that rules can send to: on the streamer's computer, in the browser, and from the creators' store. */
 export const GAMES: SendGame[] = [
@@ -35,25 +36,17 @@ export const GAMES: SendGame[] = [
       { id: 'cat', label: '猫が布で遊ぶ', icon: '/covers/cat' },
     ],
   },
-  {
-    id: 'quillhop',
-    name: 'Quillhop',
-    kind: 'web',
-    pickLabel: '出すもの',
-    amountMax: 100,
-    overlaysOptional: true,
-    picks: [
-      {
-        id: 'chicken',
-        label: 'ニワトリ',
-        params: [
-          { k: 'speed', label: '速さ', min: 1, max: 100, def: 20, unit: '%' },
-          { k: 'gold', label: '金色にする', type: 'check' },
-        ],
-      },
-      { id: 'storm', label: '嵐' },
-    ],
-  },
+  ...Object.entries(DECLARATIONS).map(
+    ([id, { name, effects = [] }]): SendGame => ({
+      id,
+      name,
+      kind: 'web',
+      pickLabel: '出すもの',
+      amountMax: 100,
+      overlaysOptional: true,
+      picks: effects.map(({ k, label, params }) => ({ id: k, label, ...(params && { params }) })),
+    }),
+  ),
   {
     id: 'talvessa',
     name: 'Talvessa',

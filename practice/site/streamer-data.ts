@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import type { Express } from 'express';
 import { replaceFile } from '../../src/common/write-file.ts';
+import { DECLARATIONS } from './browser-games/declarations.ts';
 import { firstEvening } from './first-evening.ts';
 
 /**
@@ -43,6 +44,8 @@ export type AccountPart =
   | 'overlay_cards'
   | 'editor_prefs'
   | 'store'
+  | 'browser_games'
+  | 'counter'
   | 'switchbot'
   | 'inbox'
   | 'chat'
@@ -80,7 +83,11 @@ export function createStreamerData(file?: string): StreamerData {
     saveAccount(part, fields) {
       account[part] = { rev: ++revision, fields };
     },
-    features: { youtube: true, kick: true, twitch: true, effects: true, pavlok: true, ...kept?.features },
+    features: {
+      ...{ youtube: true, kick: true, twitch: true, effects: true, pavlok: true },
+      ...{ mobileTab: true, webGames: Object.keys(DECLARATIONS) },
+      ...kept?.features,
+    },
     effects: kept?.effects ?? [],
     changesSince(since) {
       const changes: SiteRow = { cursor: revision, features: data.features, effects: data.effects };

@@ -37,8 +37,8 @@ test('the page brings its settings, whatever they hold, and asks for its files b
     STUDIO_SITE_ORIGIN: site.url,
     STUDIO_ME: { email: '</script><b>', tiktokId: '', avatarUrl: '' },
     STUDIO_KICK: true,
-    STUDIO_MOBILE_TAB: false,
-    STUDIO_WEB_GAMES: [],
+    STUDIO_MOBILE_TAB: true,
+    STUDIO_WEB_GAMES: ['quillhop', 'corvimesh', 'zibblet', 'counter'],
   });
   expect(page).toMatch(/type="module" src="\/editor\/studio-web\.js\?v=\w+"/);
   expect(page).toMatch(/rel="stylesheet" href="\/editor\/studio\.css\?v=\w+"/);

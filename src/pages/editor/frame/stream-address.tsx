@@ -15,6 +15,11 @@ export function streamAddress(query = ''): string {
   return viewUrl.value && viewUrl.value + query;
 }
 
+/** The part of it that says whose stream it is. Empty as long. */
+export function overlayToken(): string {
+  return /\/o\/([^/?#]+)/.exec(viewUrl.value)?.[1] ?? '';
+}
+
 export async function startStreamAddress(): Promise<void> {
   const { ok, data } = await ask<{ viewUrl?: string | null }>('GET', '/api/web/relay-status');
   if (ok) viewUrl.value = data.viewUrl ?? '';

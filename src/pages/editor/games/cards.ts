@@ -1,12 +1,13 @@
 import type { GameCategory, SendGame, SetTemplate } from '../../../rules/editor-records.ts';
 import { PLATFORMS, type Platform } from '../../../rules/platforms.ts';
 import { numberOr } from '../../../rules/values.ts';
+import type { WebGame } from './web/web-games.ts';
 
 /** A game that a set can be made for with one press. */
 export interface GameCard {
   key: string;
-  /** "tpl" has ready-made sets. For a "mod" the member site makes one of all that the game can do. */
-  kind: 'tpl' | 'mod';
+  /** "tpl" has ready-made sets. For the others the member site makes one of all that the game can do. */
+  kind: 'tpl' | 'mod' | 'web';
   where: keyof typeof GP_WHERE;
   name: string;
   /** What the filter calls it: of several ways to play a game, the game. */
@@ -22,6 +23,8 @@ export interface GameCard {
   needs: readonly string[];
   /** Nobody else sees it yet. */
   preview: boolean;
+  /** The day on which it came, where it isn't that of a template. */
+  added?: string;
   /** What a set can be made of: one, or several to choose from. */
   tpls: readonly Choice[];
 }
@@ -30,7 +33,7 @@ export type Choice = Readonly<{
   id: string;
   name: string;
 }> &
-  (Readonly<{ template: SetTemplate }> | Readonly<{ modGame: string }>);
+  (Readonly<{ template: SetTemplate }> | Readonly<{ modGame: string }> | Readonly<{ webGame: WebGame }>);
 
 export const GP_WHERE = { pc: 'PCアプリで動く', web: 'ブラウザ・スマホで動く' } as const;
 
@@ -51,9 +54,11 @@ export function gpCards(
   categories: readonly GameCategory[],
   templates: readonly SetTemplate[],
   games: readonly SendGame[],
+  webGames: readonly WebGame[] = [],
 ): GameCard[] {
   return [
     ...templateCards(categories, templates),
+    ...webGames.map(webCard),
     ...games.flatMap((game) => (game.mod ? modCard(game) : [])),
     ...games.flatMap((game) => (game.store ? storeCard(game) : [])),
   ];
@@ -96,6 +101,27 @@ function templateCard(
     needs: (category.needs_text || game.needs_text || '').split('\n').flatMap((line) => line.trim() || []),
     preview: own.every(({ preview }) => preview),
     tpls: own.map((template) => ({ id: String(template.id), name: template.name, template })),
+  };
+}
+
+export function webCard(game: WebGame): GameCard {
+  const { id, name, desc, about, catchText, thumb, added } = game;
+  return {
+    key: `web:${id}`,
+    kind: 'web',
+    where: 'web',
+    name,
+    game: name,
+    gameIcon: thumb,
+    desc,
+    about,
+    catchText,
+    cover: thumb,
+    icon: null,
+    needs: [],
+    preview: false,
+    added,
+    tpls: [{ id: `web:${id}`, name, webGame: game }],
   };
 }
 
@@ -165,7 +191,8 @@ export function standingOf(card: GameCard, cards: readonly GameCard[], popularit
 }
 
 /** A text that is greater for a newer game: its date, else what its number says. */
-export function gpNewOf({ tpls }: Pick<GameCard, 'tpls'>): string {
+export function gpNewOf({ added, tpls }: Pick<GameCard, 'tpls' | 'added'>): string {
+  if (added) return added;
   const templates = tpls.flatMap((choice) => ('template' in choice ? choice.template : []));
   const dates = templates.flatMap(({ created_at }) => created_at || []);
   const number = Math.max(0, ...templates.map(({ id }) => Math.trunc(numberOr(id, 0))));
@@ -175,7 +202,7 @@ export function gpNewOf({ tpls }: Pick<GameCard, 'tpls'>): string {
 const RECENT_MS = 30 * 24 * 60 * 60 * 1000;
 
 /** The day on which it came, when that isn't long ago. */
-export function gpRecentAdd(card: Pick<GameCard, 'tpls'>, now: number): string | null {
+export function gpRecentAdd(card: Pick<GameCard, 'tpls' | 'added'>, now: number): string | null {
   const [, year, month, day] = /^(?!0000)(\d{4})-(\d\d)-(\d\d)/.exec(gpNewOf(card)) ?? [];
   const added = new Date(Number(year), Number(month) - 1, Number(day)).getTime();
   return now - added < RECENT_MS ? `${Number(month)}/${Number(day)}` : null;

@@ -5,8 +5,9 @@ import { retrySendGames, sendGames } from '../pc-games/index.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { sets } from '../sets/index.ts';
-import { type GameCard, gpCards, type Popularity } from './cards.ts';
+import { type GameCard, gpCards, type Popularity, webCard } from './cards.ts';
 import { gpMine } from './own-sets.ts';
+import { webGames } from './web/web-games.ts';
 
 /** The games that sets can be made for, as the member site has them. */
 
@@ -22,11 +23,12 @@ export const templates = computed(() => catalogue.value.value?.templates ?? []);
 /** Null until they are known. */
 export const games = computed(() => {
   const { value } = catalogue.value;
-  return value && gpCards(value.categories, value.templates, sendGames.value ?? []);
+  return value && gpCards(value.categories, value.templates, sendGames.value ?? [], webGames());
 });
 
 export function gameByKey(key: string): GameCard | undefined {
-  return games.value?.find((card) => card.key === key);
+  // Those of the browser are known without the site's list.
+  return (games.value ?? webGames().map(webCard)).find((card) => card.key === key);
 }
 
 export function ownSetsOf(card: GameCard) {
@@ -60,8 +62,11 @@ async function readCatalogue(): Promise<Answer<Catalogue>> {
 }
 
 const popularityRead = createStore<Popularity>(async () => {
-  const answer = await ask<{ cat?: Popularity }>('GET', '/api/web/game-popularity');
-  return answer.ok ? { ...answer, data: answer.data.cat ?? {} } : answer;
+  const answer = await ask<{ cat?: Popularity; web?: Popularity }>('GET', '/api/web/game-popularity');
+  if (!answer.ok) return answer;
+  const { cat, web = {} } = answer.data;
+  const ofWebGames = Object.entries(web).map(([id, count]) => [`web:${id}`, count]);
+  return { ...answer, data: { ...cat, ...Object.fromEntries(ofWebGames) } };
 });
 export const { value: popularity, state: popularityState } = popularityRead;
 

@@ -5,7 +5,7 @@ import { FindBand } from './picker/find-band.tsx';
 import { GamePicker } from './picker/picker.tsx';
 
 /** The games that sets can be made for, and the way from a game to a set that works. */
-export { type GameCard, GP_WHERE, gpNewOf, gpPopOf, gpRecentAdd, type Popularity } from './cards.ts';
+export { type GameCard, GP_WHERE, gpNewOf, gpPopOf, gpRecentAdd, type Popularity, webCard } from './cards.ts';
 export { categories, games, gamesState, gpLoad, gpPopRead, popularity, templates } from './catalogue.ts';
 export { GameWindows } from './game-windows.tsx';
 export { gpInfo, type OnMade } from './make-set.ts';
@@ -18,6 +18,10 @@ export {
   openTemplateModalByCategory,
   tplPublicOnly,
 } from './templates/template-windows.ts';
+export { isTokenMissing, maskedAddress, openWebPage, realAddress } from './web/addresses.ts';
+export { gameOfSet, playedSet } from './web/play.ts';
+export { PlayButton } from './web/play-button.tsx';
+export { COUNTER_GAME, findWebGame, gamePicture, type WebGame, webGames } from './web/web-games.ts';
 
 export function startGames(): void {
   registerPanel({ place: 'above-cards', name: 'ゲームを探す', view: FindBand });

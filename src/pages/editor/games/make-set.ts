@@ -67,7 +67,7 @@ export async function gpCreate(
         return;
       }
     }
-    const made = await ('template' in choice ? createSetFromTemplate(choice.template) : createModSet(choice.modGame));
+    const made = await createFrom(choice);
     if ('reason' in made) {
       if (isInWindow) sayInWindow(made.reason);
       else if (isStillHere()) gpInfo(key, made.reason, onMade);
@@ -101,8 +101,10 @@ interface MadeSet {
 }
 type Made = MadeSet | { reason: string };
 
-function createModSet(game: string): Promise<Made> {
-  return create(`/api/web/send-games/${encodeURIComponent(game)}/new-set`);
+function createFrom(choice: Choice): Promise<Made> {
+  if ('template' in choice) return createSetFromTemplate(choice.template);
+  if ('webGame' in choice) return create(`/api/web/games/${encodeURIComponent(choice.webGame.id)}/new-set`);
+  return create(`/api/web/send-games/${encodeURIComponent(choice.modGame)}/new-set`);
 }
 
 /** Its world and plugins come while the streamer looks at the rules. */

@@ -8,6 +8,7 @@ type Templates = readonly SetTemplate[];
 /** The streamer's own sets of a game. */
 export function gpMine({ kind, name, tpls }: GameCard, sets: readonly WebSet[], templates: Templates): WebSet[] {
   return sets.filter((set) => {
+    if (kind === 'web') return tpls.some((one) => 'webGame' in one && set.webGames?.includes(one.webGame.id));
     if (kind === 'mod') return set.categoryName === name;
     if (set.sourceTemplateId) return tpls.some(({ id }) => id === String(set.sourceTemplateId));
     return tpls.some((template) => template.name === set.templateName) && isOnlyOne(set, templates);
@@ -17,8 +18,13 @@ export function gpMine({ kind, name, tpls }: GameCard, sets: readonly WebSet[], 
 /** The game that a set was made for. */
 export function setGameCard(set: WebSet, cards: readonly GameCard[], templates: Templates): GameCard | undefined {
   const isTold = isOnlyOne(set, templates);
-  return cards.find(({ kind, name, tpls }) =>
-    kind === 'mod' ? set.categoryName === name : isTold && tpls.some((template) => template.name === set.templateName),
+  return (
+    cards.find(({ key }) => key === `web:${set.webGames?.[0]}`) ??
+    cards.find(({ kind, name, tpls }) =>
+      kind === 'tpl'
+        ? isTold && tpls.some((template) => template.name === set.templateName)
+        : set.categoryName === name,
+    )
   );
 }
 

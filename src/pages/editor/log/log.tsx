@@ -17,6 +17,15 @@ export function LogButton() {
   );
 }
 
+/** The same in the middle of a page. */
+export function LogFold() {
+  return (
+    <Button kind="quiet" dense onPress={toggle}>
+      {isOpen.value ? '▾ ログをたたむ' : '▸ ログ（押すと開く）'}
+    </Button>
+  );
+}
+
 interface LogProps {
   /** Beside its title. */
   children: ComponentChildren;

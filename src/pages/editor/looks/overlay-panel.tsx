@@ -1,9 +1,12 @@
+import { useSignalEffect } from '@preact/signals';
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { resolveSmartbarItems } from '../../overlays/smart-bar/metrics.ts';
+import { closeGameSettings, GameScreens, onlyGame, openedGame } from '../browser-games/index.ts';
 import { CounterCard } from '../counters/index.ts';
 import { HowToPaste, StreamAddress } from '../frame/stream-address.tsx';
 import { Button } from '../ui/index.ts';
 import { barNeighbour, isNeighbourOpen } from './bar-neighbour.ts';
+import { FoldBar } from './fold-bar.tsx';
 import { type FormOf, SettingsForm } from './form/settings-form.tsx';
 import { MetricStrip } from './metrics.tsx';
 import { useGiftListFrame, useSmartBarFrame } from './own-frames.tsx';
@@ -20,15 +23,33 @@ export function OverlayPanel() {
   const settings = overlaySettings.value;
   const panel = useRef<HTMLElement>(null);
   useEffect(() => {
-    if (form) panel.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+    if (form) {
+      closeGameSettings();
+      panel.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+    }
     isNeighbourOpen.value = form === 'neighbour';
     return () => {
       isNeighbourOpen.value = false;
     };
   }, [form]);
+  // One thing is set up at a time.
+  useSignalEffect(() => {
+    if (openedGame.value) setForm(null);
+  });
+  useEffect(() => closeGameSettings, []);
+
+  const game = onlyGame.value;
+  const [isUnfolded, setUnfolded] = useState(false);
+  const isFolded = game !== null && !isUnfolded;
+  const toggle = () => {
+    setUnfolded(!isUnfolded);
+    setForm(null);
+  };
   return (
     <section ref={panel} class={`overlays ${hasForm ? `overlays-${form}` : ''}`}>
-      <div class="overlays-main">
+      {game && <FoldBar game={game} isOpen={isUnfolded} onToggle={toggle} />}
+      <GameScreens key="games" />
+      <div key="main" class="overlays-main" hidden={isFolded}>
         <GiftList onSettings={() => setForm('gift-list')} />
         <div class="overlays-bars">
           <SmartBar onSettings={() => setForm('smart-bar')} />
@@ -38,7 +59,7 @@ export function OverlayPanel() {
       {hasForm && form === 'neighbour' && neighbour && <neighbour.Form onClose={() => setForm(null)} />}
       {hasForm && form !== 'neighbour' && <SettingsForm key={form} of={form} onClose={() => setForm(null)} />}
       {!hasForm && (
-        <div class="overlays-side">
+        <div class="overlays-side" hidden={isFolded}>
           <SlotList />
           <CounterCard hasWin={!settings || resolveSmartbarItems(settings).includes('win')} />
         </div>

@@ -3,6 +3,7 @@ import { useState } from 'preact/hooks';
 import type { GameStatus, ModStatus } from '../../../rules/device-records.ts';
 import { Badge, Button, Lamp, Picture, Progress } from '../ui/index.ts';
 import { type GameCard, gameCard, modCard, type Told } from './game-card.ts';
+import { GameCover } from './game-cover.tsx';
 import { gameDo, gameStates } from './game-states.ts';
 import { sendGameById } from './send-games.ts';
 
@@ -29,15 +30,9 @@ function GamePanel({ id }: { id: string }) {
   const card = mod ? modCard(told as Told<ModStatus>) : gameCard(told as Told<GameStatus>);
   return (
     <section class="panel pc-game">
-      <div class="pc-game-cover">
-        <Picture address={art} />
-        <span class="pc-game-place">
-          <Badge>PC</Badge>
-          {ownerOnly && <Badge>オーナーだけ</Badge>}
-        </span>
-        <h3 data-no-i18n>{name}</h3>
+      <GameCover name={name} picture={art} labels={['PC', ...(ownerOnly ? ['オーナーだけ'] : [])]}>
         {card.badge && <Badge>{card.badge}</Badge>}
-      </div>
+      </GameCover>
       {icons.length > 0 && (
         <div class="pc-game-icons">
           {icons.map(({ url, label }) => (

@@ -6,6 +6,7 @@ import { followGames } from './game-states.ts';
 
 /** The games that rules can send to. */
 export { gameArt, gameTileIcon, siteAddress } from './game-art.ts';
+export { GameCover } from './game-cover.tsx';
 export { currentPick, loadSendGames, retrySendGames, sendGameById, sendGames, sendGamesState } from './send-games.ts';
 
 /** `needed`: those on this computer that the open set's rules reach. */

@@ -27,3 +27,20 @@ export function leftHere(key: string): string | null {
     return null;
   }
 }
+
+/** Until this window is closed, and not for the next start. */
+export function rememberHere(key: string, text: string): void {
+  try {
+    sessionStorage.setItem(key, text);
+  } catch {
+    // Full, or switched off.
+  }
+}
+
+export function rememberedHere(key: string): string | null {
+  try {
+    return sessionStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}

@@ -1,7 +1,7 @@
 import { batch, computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
 import { setTopTab, topTab } from '../frame/tabs.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
-import { ask } from '../saving/request.ts';
+import { type Answer, ask } from '../saving/request.ts';
 import { flushSaves } from '../saving/save-gate.ts';
 import { pcToast } from '../ui/index.ts';
 import { newestWish } from './newest-wish.ts';
@@ -38,9 +38,7 @@ export const openingSetId: ReadonlySignal<number | null> = wished;
 export const isReopening: ReadonlySignal<boolean> = reopening;
 
 const openInOrder = newestWish(async (id, name) => {
-  // What was changed in the last set is stored there before the server turns to the next one.
-  await flushSaves();
-  const answer = await ask<{ localSetId: number }>('POST', `/api/web/sets/${encodeURIComponent(id)}/active`);
+  const answer = await turnToSet(id);
   if (!answer.ok) {
     pcToast(answer.message || 'このセットを開けませんでした');
     return false;
@@ -52,6 +50,13 @@ const openInOrder = newestWish(async (id, name) => {
   keepOpen();
   return true;
 });
+
+/** Makes it the one that the program, its screens and its games work with. It needn't come into sight. */
+export async function turnToSet(id: number | string): Promise<Answer<{ localSetId: number }>> {
+  // What was changed in the last set is stored there before the server turns to the next one.
+  await flushSaves();
+  return ask('POST', `/api/web/sets/${encodeURIComponent(id)}/active`);
+}
 
 /** Answers whether it opened; a refusal has been told by then. The tab that is shown stays. */
 export async function openSet(id: number | string, name: string): Promise<boolean> {

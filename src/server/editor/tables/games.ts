@@ -20,6 +20,13 @@ export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes
       throw new Refusal(502, { error: 'not here', message: 'セットを読み込めませんでした。通信を確認してください。' });
     },
   };
+  const gameFile: SiteFile = { file: true };
+  const ofSet: SiteRoute = {
+    local() {
+      // The set that has this number at the site is another one.
+      throw new Refusal(503, { error: 'offline' });
+    },
+  };
 
   return {
     'GET /api/web/categories': {
@@ -80,10 +87,24 @@ export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes
     // Games that run in a browser. The site plays their rules itself.
     'GET /api/web/games/:id': {},
     'PUT /api/web/games/:id': {},
-    'GET /api/web/games/:id/set/:setId': {},
-    'PUT /api/web/games/:id/set/:setId': {},
-    'PUT /api/web/games/:id/set/:setId/rules': {},
-    'PUT /api/web/games/:id/set/:setId/rules/:rule/enabled': {},
+    'GET /api/web/games/:id/set/:setId': ofSet,
+    'PUT /api/web/games/:id/set/:setId': ofSet,
+    'PUT /api/web/games/:id/set/:setId/rules': ofSet,
+    'PUT /api/web/games/:id/set/:setId/rules/:rule/enabled': ofSet,
     'POST /api/web/games/:id/command': {},
+    'GET /quillhop/*file': gameFile,
+    'GET /corvimesh/*file': gameFile,
+    'GET /zibblet/*file': gameFile,
+    'GET /counter/*file': gameFile,
+    'GET /mobile-thumbs/*file': gameFile,
+    'GET /m/qr.svg': gameFile,
+    /** What the games draw their gift lists with. */
+    'GET /gift-list-core.js': gameFile,
+    'GET /font-core.js': gameFile,
+
+    /** The number of the counter game. */
+    'GET /api/web/counter': { set: 'told' },
+    'POST /api/web/counter': { set: 'told' },
+    'GET /api/web/counter/press-qr.svg': { file: true },
   };
 }

@@ -6,16 +6,18 @@ import { GameTile } from './game-tile.tsx';
 
 interface GameOfferProps {
   card: GameCard;
+  badge?: string;
   label?: string;
   /** Where the set goes in place of opening. */
   onMade?: OnMade;
 }
 
 /** A game, and one press that makes a set for it. */
-export function GameOffer({ card, label, onMade }: GameOfferProps) {
+export function GameOffer({ card, badge, label, onMade }: GameOfferProps) {
   return (
     <GameTile
       card={card}
+      badge={badge}
       label={label}
       ownSets={ownSetsOf(card).length}
       isCreating={creation.value?.key === card.key}

@@ -5,6 +5,8 @@ import { GamePicture } from '../game-picture.tsx';
 
 interface GameTileProps {
   card: GameCard;
+  /** Behind its name. */
+  badge?: string | undefined;
   /** What the button says that makes a set. */
   label?: string | undefined;
   /** How many sets of it the streamer has. */
@@ -18,7 +20,8 @@ interface GameTileProps {
 }
 
 /** A game in the list. */
-export function GameTile({ card, label = '新しく作る', ownSets, isCreating, isHeld, onInfo, onNew }: GameTileProps) {
+export function GameTile(props: GameTileProps) {
+  const { card, badge, label = '新しく作る', ownSets, isCreating, isHeld, onInfo, onNew } = props;
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: keys have the button.
     <article class="game-tile" onClick={onInfo}>
@@ -28,6 +31,7 @@ export function GameTile({ card, label = '新しく作る', ownSets, isCreating,
       <h3>
         <span data-no-i18n>{card.name}</span>
         {isOnTrial(card, Date.now()) && <Badge>β版</Badge>}
+        {badge && <Badge>{badge}</Badge>}
       </h3>
       <p>{card.desc}</p>
       {ownSets > 0 && <p class="game-own">{`✓ 自分のセット ${ownSets} 個`}</p>}

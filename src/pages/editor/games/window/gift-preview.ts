@@ -1,7 +1,9 @@
+import type { GameDeclaration, GameRule } from '../../../../rules/browser-games.ts';
 import type { GamePreviewItem } from '../../../../rules/editor-records.ts';
 import { sendGames } from '../../pc-games/index.ts';
 import { ask } from '../../saving/request.ts';
 import type { GameCard } from '../cards.ts';
+import { gamePicture } from '../web/web-games.ts';
 
 /** What viewers can set off in a game, and with what. */
 export interface GiftPreview {
@@ -12,6 +14,11 @@ export interface GiftPreview {
 /** Null when nobody can say. */
 export async function readGiftPreview({ tpls: [choice] }: GameCard): Promise<GiftPreview | null> {
   if (!choice) return null;
+  if ('webGame' in choice) {
+    const { path } = choice.webGame;
+    const answer = await ask<GameDeclaration>('GET', `${path}game.json`);
+    return answer.ok ? previewOf(firstRules(answer.data, path)) : null;
+  }
   if ('modGame' in choice) {
     // Which gift is for what, the site says when it makes the set.
     const picks = sendGames.peek()?.find(({ id }) => id === choice.modGame)?.picks;
@@ -22,6 +29,25 @@ export async function readGiftPreview({ tpls: [choice] }: GameCard): Promise<Gif
     `/api/web/templates/${encodeURIComponent(choice.template.id)}/preview`,
   );
   return answer.ok ? previewOf(answer.data.items, answer.data.count) : null;
+}
+
+/** What a game of the browser begins with. */
+export function firstRules({ settings = [], effects = [] }: GameDeclaration, path: string): GamePreviewItem[] {
+  const rules = settings.find(({ type }) => type === 'rules')?.def;
+  if (!Array.isArray(rules)) return [];
+  return rules.map(({ trigger = {}, effect, label, image }: GameRule) => {
+    const { type, giftName, giftIds, every } = trigger;
+    const known = effects.find(({ k }) => k === effect);
+    const picture = image || known?.icon;
+    return {
+      ...(type && { type }),
+      ...(giftName && { giftName }),
+      ...(giftIds?.[0] !== undefined && { giftId: giftIds[0] }),
+      ...(every && { every }),
+      name: label || known?.label || '',
+      fx: picture ? gamePicture(picture, path) : null,
+    };
+  });
 }
 
 function previewOf(given: readonly GamePreviewItem[] | undefined, count = 0): GiftPreview | null {

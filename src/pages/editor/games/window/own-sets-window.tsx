@@ -4,6 +4,7 @@ import { Button, Icon, Picture, Window } from '../../ui/index.ts';
 import type { Choice, GameCard } from '../cards.ts';
 import { ownSetsOf } from '../catalogue.ts';
 import { gpClose, gpCreate } from '../make-set.ts';
+import { PlayButton } from '../web/play-button.tsx';
 
 interface OwnSetsWindowProps {
   card: GameCard;
@@ -40,12 +41,15 @@ export function OwnSetsWindow({ card, choice }: OwnSetsWindowProps) {
       <p>前に作ったセットを開けば、登録したギフトや演出もそのまま使えます。</p>
       <div class="game-sets">
         {latestFirst.map((set) => (
-          <button key={set.id} type="button" class="game-set" onClick={() => open(set)}>
-            <Picture address={set.thumbUrl || card.icon || card.cover} look="game-set-picture" />
-            <SetInfo set={set} />
-            開く
-            <Icon name="next" />
-          </button>
+          <div key={set.id} class="game-set-row">
+            <button type="button" class="game-set" onClick={() => open(set)}>
+              <Picture address={set.thumbUrl || card.icon || card.cover} look="game-set-picture" />
+              <SetInfo set={set} />
+              開く
+              <Icon name="next" />
+            </button>
+            {card.kind === 'web' && <PlayButton set={set} onPress={gpClose} />}
+          </div>
         ))}
       </div>
     </Window>

@@ -1,0 +1,73 @@
+import type { GiftListHandle, GiftListScript } from '../../../src/pages/editor/browser-games/gift-list-script.ts';
+import { add, type GameState, line, type PlayedEffect, page, settingOf } from './page.ts';
+
+/** A small game: somebody goes through a landscape by himself, and each effect moves him on or throws him back. */
+
+const HEROES: Readonly<Record<string, string>> = { quillhop: '🐻', corvimesh: '⛏️', zibblet: '🐍' };
+const STEP = 60;
+
+const { declaration, game } = page;
+const { w = 540, h = 960 } = declaration.screen ?? {};
+Object.assign(document.body.style, { margin: '0', height: '100vh', background: '#111', overflow: 'hidden' });
+const screen = add(document.body, 'main', {
+  position: 'absolute',
+  width: `${w}px`,
+  height: `${h}px`,
+  transformOrigin: '0 0',
+  overflow: 'hidden',
+  color: '#fff',
+  font: '700 28px/1.3 sans-serif',
+  background: `url(/${game}/preview.png) 0 0 / cover`,
+});
+const fitScreen = () => {
+  const scale = Math.min(innerWidth / w, innerHeight / h);
+  screen.style.scale = String(scale);
+  screen.style.left = `${(innerWidth - w * scale) / 2}px`;
+};
+addEventListener('resize', fitScreen);
+fitScreen();
+
+const title = add(screen, 'h1', { margin: '24px', fontSize: '32px', textShadow: '0 2px 6px #000' });
+const news = add(screen, 'p', { margin: '0 24px', textShadow: '0 2px 6px #000' });
+news.setAttribute('role', 'status');
+const hero = add(
+  screen,
+  'div',
+  { position: 'absolute', top: '45%', left: '0', fontSize: '96px', transition: 'translate 300ms' },
+  HEROES[game] ?? '🎮',
+);
+hero.dataset.hero = game;
+
+let way = 0;
+function go(steps: number) {
+  way += steps;
+  hero.dataset.way = String(way);
+  hero.style.translate = `${(((way * STEP) % (w - 96)) + (w - 96)) % (w - 96)}px`;
+}
+go(1);
+
+let state: GameState = { settings: {}, rules: [] };
+let list: GiftListHandle | undefined;
+const { GiftList } = window as { GiftList?: GiftListScript };
+
+function show() {
+  title.textContent = String(settingOf(state, 'title') ?? declaration.name);
+  hero.style.color = String(settingOf(state, 'colour') ?? '');
+  if (!declaration.giftList) return;
+  const { effects = [], groups = [] } = declaration;
+  const input = { rules: state.rules, effects, groups, settings: { ...declaration.giftListDef, ...state.settings } };
+  if (list) GiftList?.update(list, input);
+  else list = GiftList?.mount(screen, input);
+}
+show();
+
+line.on('game:state', (news: GameState) => {
+  state = news;
+  show();
+});
+line.on('game:effect', ({ pick, amount, who }: PlayedEffect) => {
+  const effect = declaration.effects?.find(({ k }) => k === pick);
+  const isAgainst = effect?.kind === (declaration.groups?.[1]?.k ?? 'sabotage');
+  go(isAgainst ? -amount : amount);
+  news.textContent = `${who}：${effect?.emoji ?? ''}${effect?.label ?? pick} ×${amount}`;
+});

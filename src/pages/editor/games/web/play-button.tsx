@@ -1,0 +1,26 @@
+import type { WebSet } from '../../../../rules/editor-records.ts';
+import { Button } from '../../ui/index.ts';
+import { playSet, startingSet } from './play.ts';
+
+interface PlayButtonProps {
+  set: WebSet;
+  /** Before the game opens. */
+  onPress?(): unknown;
+}
+
+export function PlayButton({ set, onPress }: PlayButtonProps) {
+  const starting = startingSet.value;
+  return (
+    <Button
+      icon="play"
+      busy={starting === set.id}
+      disabled={starting !== null && starting !== set.id}
+      onPress={() => {
+        onPress?.();
+        return playSet(set);
+      }}
+    >
+      プレイ
+    </Button>
+  );
+}

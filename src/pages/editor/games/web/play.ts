@@ -1,0 +1,39 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { WebSet } from '../../../../rules/editor-records.ts';
+import { rememberedHere, rememberHere } from '../../saving/browser-storage.ts';
+import { loadSets, turnToSet } from '../../sets/index.ts';
+import { pcToast } from '../../ui/index.ts';
+import { isTokenMissing, realAddress } from './addresses.ts';
+import { findWebGame, type WebGame } from './web-games.ts';
+
+const STORED = 'qvr.mbTouched';
+
+const played = signal(Number(rememberedHere(STORED)) || null);
+/** The set that was played last in this window. */
+export const playedSet: ReadonlySignal<number | null> = played;
+
+const starting = signal<number | null>(null);
+/** The set whose game is about to open. One at a time. */
+export const startingSet: ReadonlySignal<number | null> = starting;
+
+/** The game that a set is played with: the first one that its rules name. */
+export function gameOfSet({ webGames = [] }: WebSet): WebGame | undefined {
+  return webGames.map(findWebGame).find(Boolean);
+}
+
+/** Makes the set the one in use, so that its gifts count, and then opens its game. */
+export async function playSet(set: WebSet): Promise<void> {
+  const game = gameOfSet(set);
+  if (!game || starting.peek() !== null || isTokenMissing()) return;
+  starting.value = set.id;
+  const answer = await turnToSet(set.id);
+  starting.value = null;
+  if (!answer.ok) {
+    pcToast(answer.message || 'このセットに切り替えられませんでした');
+    return;
+  }
+  played.value = set.id;
+  rememberHere(STORED, String(set.id));
+  window.open(realAddress(game.path), '_blank', 'noopener');
+  void loadSets();
+}

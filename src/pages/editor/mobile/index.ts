@@ -1,0 +1,9 @@
+import { loadSets, setsState } from '../sets/index.ts';
+
+/** The tab for games that are shown on a phone. */
+export { MobileTab } from './mobile-tab.tsx';
+
+/** Another set may be in use by now. */
+export function showMobile(): void {
+  if (setsState.peek().is !== 'reading') void loadSets();
+}

@@ -1,0 +1,59 @@
+import { boot } from '../boot.ts';
+import { overlayToken } from '../frame/stream-address.tsx';
+import { GameOffer, webCard, webGames } from '../games/index.ts';
+import { LogFold } from '../log/index.ts';
+import { CopyField, Icon, Picture } from '../ui/index.ts';
+import { SetList } from './set-list.tsx';
+
+/** Games that viewers play by gifting: the streamer shows them on the phone, or in the streaming software. */
+export function MobileTab() {
+  return (
+    <div class="mobile-tab">
+      <header class="mobile-head">
+        <h1>スマホで遊ぶゲーム</h1>
+        <p>スマホで開いて、その画面を配信に映すだけ。</p>
+        <p class="mobile-note">
+          <Icon name="headphones" />
+          イヤホンをつけて配信するのがおすすめです（スピーカーだと音が二重に聞こえることがあります）
+        </p>
+        {!overlayToken() && (
+          <p class="mobile-note mobile-missing" role="status">
+            <Icon name="info" />
+            先にアプリと連携してください（アプリを一度起動）
+          </p>
+        )}
+      </header>
+      <WayToPhone />
+      <SetList />
+      <section>
+        <h2>ゲームを選ぶ</h2>
+        <div class="games-grid">
+          {webGames()
+            .filter(({ isForScreens }) => !isForScreens)
+            .map((game) => (
+              <GameOffer key={game.id} card={webCard(game)} badge="遊べます" />
+            ))}
+        </div>
+      </section>
+      <div>
+        <LogFold />
+      </div>
+    </div>
+  );
+}
+
+function WayToPhone() {
+  return (
+    <section class="mobile-way">
+      <span class="mobile-qr" role="img" aria-label="スマホで開く QR コード">
+        <Picture address="/m/qr.svg" />
+      </span>
+      <div>
+        <h2>スマホで開く</h2>
+        <p>スマホのカメラでこのコードを読み取ると、モバイルの画面がスマホで開きます。</p>
+        <p>ゲームの設定・プレイはスマホから。</p>
+        <CopyField label="スマホで開くURL" button="リンクをコピー" value={`${boot.STUDIO_SITE_ORIGIN}/m`} />
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,4 @@
+import { registerTab } from './frame/tabs.ts';
+import { MobileTab, showMobile } from './mobile/index.ts';
+
+registerTab({ name: 'mobile', label: 'モバイル', view: MobileTab, onShow: showMobile });

@@ -1,0 +1,134 @@
+/** Games in a browser that viewers play by gifting: from the list to a gift that moves something, in a real browser. */
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test, vi } from 'vitest';
+import { environmentFor } from '../../practice/preload.ts';
+import { startPracticeTiktok } from '../../practice/tiktok.ts';
+import { give } from '../../practice/tiktok-messages.ts';
+import { usePractice } from '../browser.ts';
+import { hands, startStudio } from './studio.ts';
+
+const studio = usePractice(async () => {
+  const tiktok = await startPracticeTiktok();
+  const started = await startStudio({ signing: tiktok.signing, env: environmentFor(tiktok.hosts) });
+  const { close } = started;
+  return Object.assign(started, {
+    tiktok,
+    async close() {
+      await close();
+      await tiktok.close();
+    },
+  });
+});
+
+const CHICKEN = '雑談のときの荒ぶるニワトリ';
+
+async function openEditor() {
+  const page = await studio.open('/', { width: 1280, height: 900 });
+  return { ...hands(page), field: (name: string) => page.getByLabel(name, { exact: true }) };
+}
+
+/** The page that opens in the streamer's own browser. */
+async function openedBy(page: Page, press: () => Promise<unknown>): Promise<Page> {
+  const opened = page.context().waitForEvent('page');
+  await press();
+  return opened;
+}
+
+/** Or ends the live: each is tied to the set that was in use when it began. */
+async function goLive(isOn = true) {
+  const { tiktok, url } = studio.practice;
+  const headers = { 'content-type': 'application/json' };
+  const body = JSON.stringify(isOn ? { channelId: 'practice' } : {});
+  await fetch(`${url}/api/live/${isOn ? 'connect' : 'disconnect'}`, { method: 'POST', headers, body });
+  await vi.waitFor(() => expect(tiktok.lines).toBe(isOn ? 1 : 0), 10_000);
+}
+afterEach(() => goLive(false));
+
+function sendGift(wanted: string, count = 1) {
+  const { tiktok } = studio.practice;
+  const gift = tiktok.gifts.find(({ name }) => name === wanted) ?? expect.fail();
+  tiktok.send(give({ from: { id: '7', handle: 'mika', nickname: 'みか' }, gift, count }));
+}
+
+/** What the member site has stored for a game of the set. */
+function stored(set: string, game: string) {
+  const { data } = studio.practice.site;
+  const { id } = data.rows('sets').find(({ name }) => name === set) ?? expect.fail();
+  const key = `${id}/${game}`;
+  return {
+    settings: () => data.account('browser_games')[key],
+    store: (settings: object) =>
+      data.saveAccount('browser_games', { ...data.account('browser_games'), [key]: settings }),
+  };
+}
+
+test('one press starts a game with its set in use, and a gift moves something in it', async () => {
+  const editor = await openEditor();
+  await editor.press('モバイル');
+  await editor.page.getByText('先にアプリと連携してください').waitFor({ state: 'detached' });
+  const game = await openedBy(editor.page, () => editor.onCard(CHICKEN, 'プレイ'));
+  const hero = game.locator('[data-hero]');
+  await game.getByText('Doughnut →').waitFor();
+  expect(await hero.getAttribute('data-way')).toBe('1');
+  await goLive();
+  sendGift('Rose', 3);
+  await expect.poll(() => hero.getAttribute('data-way')).toBe('-2');
+  expect(await game.getByRole('status').textContent()).toBe('みか：🐔ニワトリ ×3');
+}, 30_000);
+
+test('settings are saved whole, also those that the page could not know of', async () => {
+  const { site } = studio.practice;
+  const { settings, store } = stored(CHICKEN, 'quillhop');
+  const phone = { frOn: true, frPlace: 'frame', frCtl: 'pic', frType: 'mid', frOri: 'v', frItems: [{ id: 'game' }] };
+  const looks = { glWidth: 40, glFont: 'serif', glFromNextYear: 'x' };
+  store({ shared: { ...phone, names: false }, pc: looks, phone: { glWidth: 99 } });
+  site.answer('/gift-list-core.js', { status: 503 });
+  const editor = await openEditor();
+  const { page, field } = editor;
+  await editor.openSet(CHICKEN);
+  await editor.press('見せ方');
+  await page.getByRole('checkbox', { name: '送った人の名前を出す' }).click();
+  await page.getByText('反映しました').waitFor();
+  expect(await field('幅').count()).toBe(0);
+  expect(settings()).toMatchObject({ shared: { ...phone, names: true }, pc: looks, phone: { glWidth: 99 } });
+
+  // Only the fonts are missing. What was just changed goes out with the page.
+  site.answer('/gift-list-core.js', null);
+  site.answer('/font-core.js', { status: 503 });
+  await page.reload();
+  await editor.press('見せ方');
+  await field('場所').selectOption('上');
+  await page.reload();
+  await vi.waitFor(() => expect(settings()).toMatchObject({ shared: phone, pc: { ...looks, glPos: 'top' } }));
+  site.answer('/font-core.js', null);
+}, 30_000);
+
+test('the number that viewers see is counted by keys, by hand and by gifts', async () => {
+  const editor = await openEditor();
+  const { page, press, field } = editor;
+  await editor.onCard('Drummick', '新しく作る');
+  await expect.poll(editor.title).toBe('Drummick');
+  const seen = page.frameLocator('iframe[title="カウンターのプレビュー"]').locator('output');
+  await expect.poll(() => seen.textContent()).toBe('1,000');
+
+  await press('見た目・数字');
+  await press('ほかのボタンを追加');
+  await page.keyboard.press('Space');
+  await page.getByText('スペース はもう入っています').waitFor();
+  await page.keyboard.press('KeyJ');
+  await page.getByRole('button', { name: 'J を外す' }).waitFor();
+  await page.getByText('反映しました').waitFor();
+  const screen = await openedBy(page, () => page.getByRole('button', { name: '開く', exact: true }).last().click());
+  await screen.getByText('1,000').waitFor();
+  for (const key of ['KeyJ', 'Space', 'KeyK']) await screen.keyboard.press(key);
+  await expect.poll(() => seen.textContent()).toBe('998');
+
+  await press('＋100');
+  await page.getByText('✓ 「Drummick」の数字を 1,098 にしました').waitFor();
+  await field('数字を入れる').fill('-2,000');
+  await press('この数にする');
+  await expect.poll(() => seen.textContent()).toBe('2,000');
+  await goLive();
+  sendGift('Rose', 2);
+  await expect.poll(() => seen.textContent()).toBe('2,020');
+}, 30_000);
