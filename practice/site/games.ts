@@ -59,15 +59,6 @@ export const GAMES: SendGame[] = [
       { id: 'nap', label: '昼寝する' },
     ],
   },
-  {
-    id: 'drummick',
-    name: 'Drummick',
-    store: true,
-    web: true,
-    cover: '/covers/Drummick',
-    amountMax: 10,
-    picks: [{ id: 'roll', label: 'ドラムロール' }],
-  },
 ];
 
 export function mountGames(app: Express): void {

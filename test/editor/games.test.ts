@@ -63,7 +63,7 @@ test('what takes its time takes nobody away from what is being done by then', as
   const editor = await openEditor();
   const { id } = site.data.rows('sets').find((set) => set.name === DRAGON) ?? {};
   const slow = [`/api/web/sets/${id}/export-code`, NEW_SET];
-  for (const path of slow) site.answer(path, { lateMs: 1000 });
+  for (const path of slow) site.answer(path, { lateMs: 4000 });
   const answers = ['export-code', 'new-set'].map((path) =>
     editor.page.waitForResponse((response) => response.url().endsWith(path)),
   );
