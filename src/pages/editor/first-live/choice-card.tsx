@@ -3,6 +3,8 @@ import { Icon, type IconName } from '../ui/index.ts';
 
 interface ChoiceCardProps {
   label: string;
+  /** How much there is to choose from. */
+  count?: string | false;
   text: string;
   icon: IconName;
   chosen: boolean;
@@ -12,13 +14,14 @@ interface ChoiceCardProps {
 }
 
 /** One of two ways to go on. */
-export function ChoiceCard({ label, text, icon, chosen, onPress, children }: ChoiceCardProps) {
+export function ChoiceCard({ label, count, text, icon, chosen, onPress, children }: ChoiceCardProps) {
   return (
     <button type="button" class="guide-choice" aria-pressed={chosen} onClick={onPress}>
       {children && <span class="guide-choice-view">{children}</span>}
       <strong>
         <Icon name={icon} />
         {label}
+        {count && <small>{count}</small>}
       </strong>
       <span>{text}</span>
     </button>

@@ -33,7 +33,8 @@ export function GameStep() {
           return (
             <ChoiceCard
               key={kind}
-              label={cards.length > 0 ? `${label} ${cards.length}本` : label}
+              label={label}
+              count={cards.length > 0 && `${cards.length}本`}
               text={text}
               icon={icon}
               chosen={kind === chosen}
