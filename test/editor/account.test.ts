@@ -10,9 +10,12 @@ let server: TestServer;
 let database: Database;
 beforeAll(async () => {
   site = await startPracticeSite({ token: 'test-token' });
-  server = await startTestServer({ env: { QVR_SITE_URL: site.url } });
+  await startServer();
   database = new BetterSqlite3(join(server.userData, 'data.db'));
 });
+async function startServer(userData?: string) {
+  server = await startTestServer({ ...(userData && { userData }), env: { QVR_SITE_URL: site.url } });
+}
 afterAll(async () => {
   database.close();
   await cleanUp();
@@ -67,9 +70,15 @@ test('with the site away all names are known, and a new one holds here and is no
     data: { error: 'relay failed', message: expect.stringMatching(/^この端末には保存しましたが/) },
   });
   expect((await ask('web/profile')).data).toMatchObject({ tiktokId: 'mika', minecraftUsername: 'Steve' });
-  // The site has only the former name to give.
+  // The site has only the former name to give, also to the program's next run.
   site.answer('/api/web/profile', null);
+  await server.stop();
+  await startServer(server.userData);
   expect((await ask('web/profile')).data).toMatchObject({ tiktokId: 'mika' });
+  // With the next name that gets there, this one does, too.
+  await ask('web/profile', { minecraftUsername: 'Alex' });
+  expect((await ask('web/profile')).data).toMatchObject({ tiktokId: 'mika', minecraftUsername: 'Alex' });
+  expect(site.data.account('profile')).toMatchObject({ tiktokId: 'mika' });
 });
 
 test('an answer of the site that is older than a save takes nothing back', async () => {

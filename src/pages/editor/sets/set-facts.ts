@@ -3,10 +3,16 @@ import type { WebSet } from '../../../rules/editor-records.ts';
 
 /** What a set's card shows besides its rules. */
 
-/** The lists know a game by different names. */
+/** Of games whose sets bear a category's name alone. */
+const GAMES = new Map([
+  ['Quakefold', 'Quakefold'],
+  ['Roblox Sandpour', 'Roblox'],
+  ['Roblox Fendaro', 'Roblox'],
+  ['Roblox Brackwell', 'Roblox'],
+]);
+
 export function gameLine({ gameName, categoryName }: WebSet): string {
-  if ((gameName || categoryName) === 'Quakefold') return 'Quakefold';
-  return gameName || (categoryName ? `ゲーム：${categoryName}` : '');
+  return gameName || (categoryName ? (GAMES.get(categoryName) ?? `ゲーム：${categoryName}`) : '');
 }
 
 export function templateLine({ templateName, categoryName }: WebSet): string {

@@ -11,6 +11,9 @@ const LONGEST_NAME = 100;
 /** What is kept here will do, and until it is there the page can't connect. */
 const SITE_LIMIT_MS = 5000;
 
+/** Which of the names kept here the site doesn't have yet. It would take them back, also after a restart. */
+const UNSENT = 'profile_unsent';
+
 const SAVED = { ok: true, success: true };
 
 /** The streamer's names on the platforms and in the game. */
@@ -18,8 +21,6 @@ export function accountRoutes(services: Pick<Services, 'account' | 'config' | 'd
   const { config, db } = services;
   /** An answer of the site that set out before one of them is old. */
   let saves = 0;
-  /** The site doesn't have the last one, and would take it back. */
-  let isUnsent = false;
 
   const streamerId = () => services.account.findAccount() ?? 0;
 
@@ -30,6 +31,12 @@ export function accountRoutes(services: Pick<Services, 'account' | 'config' | 'd
     const avatarUrl = db.getStreamerProfile(streamerId())?.avatarUrl ?? '';
     const kickReady = kickRooms !== null;
     return { tiktokId, minecraftUsername, avatarUrl, youtubeChannelId, kickChannel, kickReady, twitchChannel };
+  }
+
+  function unsentNames(): Names {
+    const unsent = db.getSetting(UNSENT)?.split(',') ?? [];
+    const stored = Object.entries(db.getStreamerProfile(streamerId()) ?? {});
+    return Object.fromEntries(stored.filter(([name]) => unsent.includes(name)));
   }
 
   function storeNames(tiktokId: string, minecraftUsername: string) {
@@ -52,7 +59,7 @@ export function accountRoutes(services: Pick<Services, 'account' | 'config' | 'd
       const said =
         isSiteMode(services) &&
         (await askSite(config, '/api/web/profile', undefined, { timeLimitMs: SITE_LIMIT_MS }).catch(() => null));
-      if (!isRecord(said) || said.error || isUnsent || saves !== savesBefore) return storedProfile();
+      if (!isRecord(said) || said.error || db.getSetting(UNSENT) || saves !== savesBefore) return storedProfile();
 
       const tiktokId = normalizeTiktokId(said.tiktokId);
       const minecraftUsername = textOf(said.minecraftUsername ?? '').trim();
@@ -66,20 +73,21 @@ export function accountRoutes(services: Pick<Services, 'account' | 'config' | 'd
       // A live can begin at once, whether the site is there or not.
       first({ body }) {
         saves++;
-        isUnsent = true;
+        const names = namesIn(body);
+        db.setSetting(UNSENT, Object.keys({ ...unsentNames(), ...names }).join());
         const stored = db.getStreamerProfile(streamerId());
-        const { tiktokId = stored?.tiktokId, minecraftUsername = stored?.minecraftUsername } = namesIn(body);
+        const { tiktokId = stored?.tiktokId, minecraftUsername = stored?.minecraftUsername } = names;
         storeNames(tiktokId ?? '', minecraftUsername ?? '');
       },
-      body: ({ body }) => namesIn(body),
+      body: ({ body }) => ({ ...unsentNames(), ...namesIn(body) }),
       answer({ ok, kick, ...said }) {
         if (ok === false) return { ok, ...said };
-        isUnsent = false;
+        db.setSetting(UNSENT, '');
         return { ...SAVED, ...(isRecord(kick) && { kick }) };
       },
       // Kick's rooms are known to the site alone, and without them its name is of no use.
       local({ body }) {
-        isUnsent = false;
+        db.setSetting(UNSENT, '');
         const { twitchChannel } = namesIn(body);
         if (twitchChannel !== undefined) db.updateStreamerTwitch(streamerId(), twitchChannel);
         return SAVED;
