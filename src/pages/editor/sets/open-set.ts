@@ -37,6 +37,10 @@ export const isSetShown: ReadonlySignal<boolean> = isShown;
 export const openingSetId: ReadonlySignal<number | null> = wished;
 export const isReopening: ReadonlySignal<boolean> = reopening;
 
+/** By then the member site knows of another open set, and says which one the stream uses. */
+const IN_USE_MS = 3000;
+let reread: ReturnType<typeof setTimeout> | undefined;
+
 const openInOrder = newestWish(async (id, name) => {
   const answer = await turnToSet(id);
   if (!answer.ok) {
@@ -48,6 +52,8 @@ const openInOrder = newestWish(async (id, name) => {
     isShown.value = true;
   });
   keepOpen();
+  clearTimeout(reread);
+  reread = setTimeout(loadSets, IN_USE_MS);
   return true;
 });
 
