@@ -133,10 +133,12 @@ function refusalFor({ pull, failed }: SiteRoute, method: string, status: number,
   const known = status < 400 ? 502 : status;
   if (!fallback) return new Refusal(known, isRecord(said) ? said : { error: 'failed' });
 
-  const { error, message = status === 401 ? LOGIN_IS_OLD : fallback.message } = asRecord(said);
+  const { error, message } = asRecord(said);
+  const ownWords = status === 401 ? LOGIN_IS_OLD : fallback.message;
+  const words = typeof message === 'string' ? message : ownWords;
   return new Refusal(known, {
     ...fallback,
     ...(error && method !== 'GET' ? { error } : {}),
-    ...(message ? { message } : {}),
+    ...(words ? { message: words } : {}),
   });
 }

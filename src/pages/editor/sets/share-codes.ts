@@ -32,7 +32,7 @@ export async function doImportCode(pasted: string): Promise<string> {
   const code = pasted.trim();
   if (!code) return '共有コードを貼り付けてください';
   const answer = await ask('POST', '/api/web/sets/import-code', { body: { code }, limitMs: LONG_LIMIT_MS });
-  if (!answer.ok) return answer.message || '取り込みに失敗しました';
+  if (!answer.ok || !answer.data.setId) return answer.message || '取り込みに失敗しました';
   void loadSets();
   const lost = [
     { n: answer.data.droppedImages, text: '画像 {n}件が見つからず、画像なしで取り込みました' },
