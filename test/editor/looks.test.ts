@@ -45,7 +45,12 @@ test.each([
   ['the program alone', '1'],
 ])('a look stays in its slot, and is on stream once it is saved, with %s', async (_, isOff) => {
   database.prepare("INSERT OR REPLACE INTO app_settings (key, value) VALUES ('newmode_disabled', ?)").run(isOff);
-  const [setId] = isOff ? database.prepare<[], number>('SELECT id FROM sets WHERE remote_id = 2').pluck().all() : [2];
+  const idsHere = database.prepare<[], number>('SELECT id FROM sets WHERE remote_id IN (1, 2) ORDER BY remote_id');
+  const [other, setId] = isOff ? idsHere.pluck().all() : [1, 2];
+  // A window goes on showing its own set when another one turns to the next.
+  await ask('POST', `sets/${other}/active`);
+  const [shown, opened] = [await preview(`&set=${setId}`), await preview('')];
+  expect([shown.setName, opened.setName]).toEqual(['雑談と罰ゲーム', expect.not.stringMatching('罰ゲーム')]);
   await ask('POST', `sets/${setId}/active`);
   const slots = async () => (await ask('GET', `slots?setId=${setId}`)).data;
   const names = async () => (await slots()).slots.map(({ name }) => name);

@@ -70,7 +70,7 @@ export function mountEditor(
   mountPage(app, services);
   const openSets = createOpenSets(services);
   const slots = createSlots(services, openSets);
-  mountPreviews(app, services, slots);
+  mountPreviews(app, services, openSets, slots);
   mountClips(app, services);
   const media = services.actionMedia;
   media.migrateActionImages();

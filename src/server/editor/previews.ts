@@ -5,18 +5,20 @@ import { readPage } from '../lib/page.ts';
 import { passFile } from '../lib/pass-file.ts';
 import { hasPlainPath } from '../lib/site-path.ts';
 import type { Services } from '../services.ts';
+import type { OpenSets } from './open-sets.ts';
 import type { Slots } from './slots.ts';
 
 const NOTHING = '<!doctype html><title>-</title>';
 const FILE_LIMIT_MS = 15_000;
 
 /**
- * The overlays as the editor frames them, at "/o/" and any word: those of the set that is open, in the look of a slot. What
- * only the member site can draw comes from there.
+ * The overlays as the editor frames them, at "/o/" and any word: those of the set that the page names, else of the one that
+ * was opened last, in the look of a slot. What only the member site can draw comes from there.
  */
 export function mountPreviews(
   app: Express,
   services: Pick<Services, 'config' | 'gate' | 'overlayData' | 'rankings' | 'relay'>,
+  openSets: OpenSets,
   slots: Slots,
 ): void {
   const { config } = services;
@@ -43,9 +45,9 @@ export function mountPreviews(
   function pageFor({ query, url }: Request): string | Promise<string> {
     switch (query.view) {
       case undefined:
-        return own('overlay-gift-list.html', openSet(query.slot));
+        return own('overlay-gift-list.html', openSet(query));
       case 'smart-bar':
-        return own('overlay-smart-bar.html', openSet(query.slot));
+        return own('overlay-smart-bar.html', openSet(query));
       case 'ranking':
         return own('overlay-ranking.html', {
           __RANK_SETTINGS: services.rankings.accountFlatRank(metricOf(query.metric)),
@@ -60,9 +62,9 @@ export function mountPreviews(
     }
   }
 
-  function openSet(slot: unknown) {
+  function openSet({ set, slot }: Request['query']) {
     const { overlayData } = services;
-    const setId = overlayData.getActiveSetId();
+    const setId = (set && openSets.findSet(set)) || overlayData.getActiveSetId();
     const data = overlayData.buildOverlayData(setId, setId && slots.findProfile(setId, slot)?.id);
     return {
       __OVERLAY_NO_AUTOPOLL: true,

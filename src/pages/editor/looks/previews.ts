@@ -3,7 +3,7 @@ import type { LocalOverlayPayload, RouletteSpin } from '../../../rules/overlay/o
 import { onServerEvent } from '../frame/server-events.ts';
 import { topTab } from '../frame/tabs.ts';
 import { onWrite } from '../saving/request.ts';
-import { isSetShown } from '../sets/index.ts';
+import { currentSetId, isSetShown } from '../sets/index.ts';
 import { overlaySettings } from './settings.ts';
 
 /**
@@ -24,10 +24,10 @@ const loaded = signal(0);
 const isInView = computed(() => topTab.value?.name === 'game' && isSetShown.value);
 const push = signal<LocalOverlayPayload | null>(null);
 
-export const giftListAddress: ReadonlySignal<string> = computed(() => `/o/app?preview=1&_=${loaded.value}`);
-export const smartBarAddress: ReadonlySignal<string> = computed(
-  () => `/o/app?view=smart-bar&preview=1&_=${loaded.value}`,
-);
+/** Another window may have opened another set since. */
+const ofSet = computed(() => `preview=1&set=${currentSetId.value}&_=${loaded.value}`);
+export const giftListAddress: ReadonlySignal<string> = computed(() => `/o/app?${ofSet.value}`);
+export const smartBarAddress: ReadonlySignal<string> = computed(() => `/o/app?view=smart-bar&${ofSet.value}`);
 
 const lookNews = computed(
   () => overlaySettings.value && { type: 'plumivo-overlay-settings', settings: overlaySettings.value },
