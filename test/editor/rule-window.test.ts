@@ -89,6 +89,18 @@ test.each<[string, Answer, string]>([
   expect(rulesNamed(name)).toHaveLength(1);
 });
 
+test('a rule whose answer got lost stands in the list, also when the window is closed', async () => {
+  const { site } = program.practice;
+  const editor = await openWindow();
+  await editor.dialog.getByRole('textbox', { name: 'アクション名' }).fill('届いた');
+  site.answer('POST /api/web/actions', 'lost');
+  await editor.press('保存');
+  await editor.dialog.getByText('保存できませんでした').waitFor();
+  site.answer('POST /api/web/actions', null);
+  await editor.press('キャンセル');
+  await editor.card('届いた').waitFor();
+});
+
 test('what is typed while a rule is being saved is not lost, and a double press makes no second rule', async () => {
   const { site } = program.practice;
   const editor = await openWindow();

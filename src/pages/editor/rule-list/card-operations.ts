@@ -1,11 +1,11 @@
 import { signal } from '@preact/signals';
 import type { PickerGift, WebAction, WebActionSave, WebSound } from '../../../rules/editor-records.ts';
 import { createNewestWrite } from '../saving/newest-write.ts';
-import { ask, type Failure, failureText } from '../saving/request.ts';
+import { type Answer, ask, failureText } from '../saving/request.ts';
 import { withGift } from '../triggers/index.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
 import { persistOrder } from './arrange.ts';
-import { actionsSetId, changeActions, loadActions } from './rules.ts';
+import { actionsSetId, changeActions, loadActions, lookAgain } from './rules.ts';
 import { postAction } from './save-rule.ts';
 
 /** What the buttons on a rule's card do. All of it is about the set that the card belongs to, whatever is open later. */
@@ -24,7 +24,7 @@ export async function toggleAction({ id, gift_name, image, sound }: WebAction, o
   const answer = await saveSwitch(id, { setId, body });
   if (!answer) return;
   wishedSwitches.value = new Map([...wishedSwitches.value].filter(([other]) => other !== id));
-  if (!answer.ok) tellFailure(answer, 'ON/OFFを切り替えられませんでした');
+  if (!answer.ok) pcToast(failureText(answer, 'ON/OFFを切り替えられませんでした'));
 }
 
 export async function deleteAction({ id, name }: WebAction): Promise<void> {
@@ -34,9 +34,9 @@ export async function deleteAction({ id, name }: WebAction): Promise<void> {
     danger: true,
   });
   if (!isSure) return;
-  const answer = await ask('DELETE', `/api/web/actions/${id}?setId=${setId}`);
+  const answer = await write('DELETE', `${id}?setId=${setId}`);
   if (answer.ok) changeActions(setId, (rules) => rules.filter((rule) => rule.id !== id));
-  else tellFailure(answer, 'アクションを削除できませんでした');
+  else pcToast(failureText(answer, 'アクションを削除できませんでした'));
 }
 
 /** The copy stands right below. */
@@ -44,7 +44,7 @@ export async function copyAction(rule: WebAction): Promise<void> {
   const setId = setOfCards();
   const answer = await postAction(setId, copyOf(rule));
   if (!answer.ok) {
-    tellFailure(answer, 'アクションを複製できませんでした');
+    pcToast(failureText(answer, 'アクションを複製できませんでした'));
     return;
   }
   const copy = { ...answer.data.action, flagId: rule.flagId };
@@ -81,20 +81,20 @@ function copyOf(rule: WebAction): WebActionSave {
 export async function toggleListHidden({ id, listHidden }: WebAction): Promise<void> {
   const setId = setOfCards();
   const hidden = !listHidden;
-  const answer = await ask('POST', `/api/web/actions/${id}/list-hidden`, { body: { setId, hidden } });
+  const answer = await write('POST', `${id}/list-hidden`, { setId, hidden });
   if (answer.ok) change(setId, id, { listHidden: hidden });
   else pcToast('ギフト表の表示を保存できませんでした（通信エラー）');
 }
 
 const sendFlag = createNewestWrite(async (id, body: { setId: number; flagId: number | null }) => {
-  const answer = await ask('POST', `/api/web/actions/${id}/flag`, { body });
+  const answer = await write('POST', `${id}/flag`, body);
   if (answer.ok) change(body.setId, id, { flagId: body.flagId });
   return answer;
 });
 
 export async function chooseFlag({ id }: WebAction, flagId: number | null): Promise<void> {
   const answer = await sendFlag(id, { setId: setOfCards(), flagId });
-  if (answer && !answer.ok) tellFailure(answer, 'フラグを設定できませんでした');
+  if (answer && !answer.ok) pcToast(failureText(answer, 'フラグを設定できませんでした'));
 }
 
 /** Opens the window for a rule's sound. */
@@ -121,17 +121,18 @@ export async function swapRetiredGift({ id, triggerData }: WebAction, gift: Pick
   const body = { id, gift_name: gift.name, triggerType: type, triggerData: data };
   const answer = await postAction(setOfCards(), body);
   if (!answer.ok) {
-    tellFailure(answer, 'ギフトを変えられませんでした');
+    pcToast(failureText(answer, 'ギフトを変えられませんでした'));
     return;
   }
   pcToast(`ギフトを ${gift.name}（${(gift.coins ?? 0).toLocaleString()}コイン）に変えました`);
   await loadActions();
 }
 
-/** Where no clear answer came, it may have been done all the same: then the rules are read anew. */
-function tellFailure(answer: Failure, text: string) {
-  pcToast(failureText(answer, text));
-  if (answer.status === 0 || answer.status >= 500) void loadActions();
+/** What isn't saved with the rule itself. */
+async function write(method: 'POST' | 'DELETE', path: string, body?: object): Promise<Answer> {
+  const answer = await ask(method, `/api/web/actions/${path}`, body && { body });
+  if (!answer.ok) lookAgain(answer);
+  return answer;
 }
 
 function change(setId: number, id: number, fields: Partial<WebAction>) {

@@ -5,7 +5,7 @@ import { loadFlags } from '../flags/index.ts';
 import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
 import { loadImages } from '../media/index.ts';
 import { loadRoulettes } from '../roulettes/index.ts';
-import { askFor } from '../saving/request.ts';
+import { askFor, type Failure } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { currentSetId, isSetShown } from '../sets/index.ts';
 
@@ -34,6 +34,11 @@ export async function loadActions(): Promise<void> {
   const [isThere] = await Promise.all([rules, loadGifts()]);
   const gifts = (isThere && actions.value?.filter(giftOf)) || [];
   await fillOtherGiftNames(gifts.map(({ triggerData }) => triggerData));
+}
+
+/** Where no clear answer came, a write may have been done all the same: then the rules are read anew. */
+export function lookAgain({ status }: Failure): void {
+  if (status === 0 || status >= 500) void loadActions();
 }
 
 /** Shows a change at once. It does nothing when another set is open by now. */

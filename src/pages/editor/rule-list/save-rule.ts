@@ -1,7 +1,7 @@
 import type { WebAction, WebActionSave } from '../../../rules/editor-records.ts';
 import { type Answer, ask, type Failure } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
-import { changeActions } from './rules.ts';
+import { changeActions, lookAgain } from './rules.ts';
 
 interface Saved {
   action: WebAction;
@@ -13,7 +13,10 @@ interface Saved {
  */
 export async function postAction(setId: number, body: WebActionSave): Promise<Answer<Saved>> {
   const answer = await ask<Saved & { needsDevice?: number }>('POST', '/api/web/actions', { body: { ...body, setId } });
-  if (!answer.ok) return { ...answer, message: answer.message || reasonOf(answer) };
+  if (!answer.ok) {
+    lookAgain(answer);
+    return { ...answer, message: answer.message || reasonOf(answer) };
+  }
   const { action, needsDevice = 0 } = answer.data;
   if (!action) return { ...answer, ok: false, data: {} };
   if (needsDevice > 0) {

@@ -1,5 +1,5 @@
 import type { WebAction, WebActionSave } from '../../../rules/editor-records.ts';
-import { actions, postAction } from '../rule-list/index.ts';
+import { actions, actionsSetId, postAction } from '../rule-list/index.ts';
 import { makeOnce } from '../saving/make-once.ts';
 import { type Answer, ask } from '../saving/request.ts';
 
@@ -9,6 +9,7 @@ export function saveOnce(setId: number): (body: WebActionSave) => Promise<Answer
     const answer = await postAction(setId, body);
     return answer.ok ? { ...answer, data: answer.data.action } : answer;
   };
+  const atFirst = actions.value ?? [];
   const make = makeOnce<WebActionSave, WebAction>({
     create: post,
     update: (id, body) => post({ ...body, id }),
@@ -16,7 +17,8 @@ export function saveOnce(setId: number): (body: WebActionSave) => Promise<Answer
       const answer = await ask<{ actions: readonly WebAction[] }>('GET', `/api/web/actions?setId=${setId}`);
       return answer.ok ? { ...answer, data: answer.data.actions } : answer;
     },
-    known: () => actions.value ?? [],
+    // Another set may be open by now.
+    known: () => (actionsSetId.value === setId && actions.value) || atFirst,
     keyOf: ({ name, triggerType, gift_name }) => JSON.stringify([name, triggerType, gift_name]),
   });
   return (body) => (body.id ? post(body) : make(body));
