@@ -1,6 +1,6 @@
 import type { WebFlag } from '../../../rules/editor-records.ts';
 import { createNewestWrite } from '../saving/newest-write.ts';
-import { ask, failureText } from '../saving/request.ts';
+import { type Answer, ask, failureText } from '../saving/request.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
 import { flagList, loadFlags } from './flag-list.ts';
 
@@ -12,12 +12,9 @@ type FlagFields = Pick<WebFlag, 'name' | 'color'>;
 export async function addFlag({ name, color }: FlagFields): Promise<boolean> {
   const answer = await ask<{ flag?: WebFlag }>('POST', '/api/web/flags', { body: { name: name.trim(), color } });
   const flag = answer.ok && answer.data.flag;
-  if (flag) flagList.set([...shown(), flag]);
-  else {
-    pcToast(failureText(answer, 'フラグを追加できませんでした'));
-    // It may be there although the answer got lost.
-    await loadFlags();
-  }
+  if (!flag) await tellFailure(answer, 'フラグを追加できませんでした');
+  else if (flagList.value.value) flagList.set([...shown(), flag]);
+  else await loadFlags();
   return Boolean(flag);
 }
 
@@ -25,7 +22,7 @@ export async function saveEditFlag(id: number, { name, color }: FlagFields): Pro
   const fields = { name: name.trim(), color };
   const answer = await ask('POST', `/api/web/flags/${id}`, { body: fields });
   if (answer.ok) flagList.set(shown().map((flag) => (flag.id === id ? { ...flag, ...fields } : flag)));
-  else pcToast(failureText(answer, 'フラグを保存できませんでした'));
+  else await tellFailure(answer, 'フラグを保存できませんでした');
   return answer.ok;
 }
 
@@ -38,7 +35,13 @@ export async function doDeleteFlag({ id, name }: WebFlag): Promise<void> {
   if (!isSure) return;
   const answer = await ask('DELETE', `/api/web/flags/${id}`);
   if (answer.ok) flagList.set(shown().filter((flag) => flag.id !== id));
-  else pcToast(failureText(answer, 'フラグを削除できませんでした'));
+  else await tellFailure(answer, 'フラグを削除できませんでした');
+}
+
+/** It may have been done although the answer got lost: the flags are read anew. */
+async function tellFailure(answer: Answer<unknown>, text: string) {
+  pcToast(failureText(answer, text));
+  await loadFlags();
 }
 
 /** There is one list for all sets. */

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { useState } from 'preact/hooks';
+import { useRef, useState } from 'preact/hooks';
 import type { WebFlag } from '../../../rules/editor-records.ts';
 import { AddNamed, Button, DragList, Failed, NameAndColour, NamedRow, Reading, usePress, Window } from '../ui/index.ts';
 import { flagList, loadFlags } from './flag-list.ts';
@@ -61,9 +61,14 @@ function FlagList({ edited, onEdit }: FlagListProps) {
 }
 
 function EditedFlag({ flag, onEnd }: { flag: WebFlag; onEnd(): unknown }) {
-  const [{ name, color }, setFields] = useState(flag);
+  const [fields, setFields] = useState(flag);
+  const { name, color } = fields;
+  const newest = useRef(fields);
+  newest.current = fields;
   const save = usePress(async () => {
-    if (name.trim() && (await saveEditFlag(flag.id, { name, color }))) onEnd();
+    const isSaved = name.trim() !== '' && (await saveEditFlag(flag.id, fields));
+    // What was typed meanwhile is still to be saved.
+    if (isSaved && newest.current === fields) onEnd();
   });
   return (
     <NameAndColour

@@ -82,6 +82,8 @@ export async function onGiftTagToggle(roulette: WebRoulette, gift: string, on: b
   if (!answer || answer.ok) return;
   show(!on);
   pcToast('ルーレットの保存に失敗しました。通信を確認してもう一度お試しください');
+  // It may have been done although the answer got lost.
+  await loadRoulettes();
 }
 
 /** Its roulettes are on the page, or there would be nothing to press. */
