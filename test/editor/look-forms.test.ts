@@ -117,7 +117,7 @@ test('a background picture comes only into the look that it was chosen for', asy
   const upload = () => set.chooseFile(() => set.form.getByRole('button', { name: 'ファイルを選択' }).click(), picture);
   await set.form.getByText('詳細設定').click();
 
-  site.answer('/api/web/overlay-image', { lateMs: 1000 });
+  site.answer('/api/web/overlay-image', { lateMs: 3000 });
   await upload();
   await set.form.getByText('アップロード中...').waitFor();
   await set.close();

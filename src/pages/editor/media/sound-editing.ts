@@ -16,7 +16,7 @@ export interface SoundEditing {
   readonly url: ReadonlySignal<string>;
   change(fields: Partial<Omit<SoundDraft, 'kept'>>): void;
   bring(file: File): void;
-  /** Completes when it is done. True when it is stored. */
+  /** Completes when it is done. True when the draft is stored as it is by then. */
   save(): Promise<boolean>;
   /** One from a list, in place of the draft. */
   choose(sound: WebSound): Promise<boolean>;
@@ -102,8 +102,10 @@ export function editSound(stored: WebSound | null, store: SaveSound): SoundEditi
     save: () =>
       once(async () => {
         if (upload.value?.is === 'sending' && !(await arrival)) return false;
-        const { name, volume } = draft.value;
-        return url.value ? keep({ url: url.value, name, volume }) : store(null);
+        const sent = draft.value;
+        const { name, volume } = sent;
+        const isStored = await (url.value ? keep({ url: url.value, name, volume }) : store(null));
+        return isStored && draft.value === sent;
       }),
     choose: (sound) => once(() => keep(sound)),
     remove: () => once(() => store(null)),

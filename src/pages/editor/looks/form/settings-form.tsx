@@ -3,6 +3,7 @@ import { openRouletteModal } from '../../roulettes/index.ts';
 import { Button, Failed, Fold, SaveState } from '../../ui/index.ts';
 import { MetricList } from '../metrics.tsx';
 import { changeSettings, hasReadFailed, overlaySaving, overlaySettings, readSettings } from '../settings.ts';
+import { readSlots, slotsState } from '../slots.ts';
 import { BackgroundPicture } from './background.tsx';
 import { FormSection } from './form-section.tsx';
 import { BACKGROUND, GIFT_LIST_BASICS, GIFT_LIST_DETAILS } from './gift-list.ts';
@@ -48,8 +49,10 @@ export function SettingsForm({ of, onClose }: SettingsFormProps) {
 function Fields({ of }: Pick<SettingsFormProps, 'of'>) {
   const settings = overlaySettings.value;
   if (!settings) {
-    if (!hasReadFailed.value) return <span class="ring" />;
-    return <Failed text="設定を読み込めませんでした。通信を確認してください。" onRetry={readSettings} />;
+    const hasSlots = slotsState.value.is !== 'failed';
+    if (hasSlots && !hasReadFailed.value) return <span class="ring" />;
+    const retry = () => (hasSlots ? readSettings() : readSlots());
+    return <Failed text="設定を読み込めませんでした。通信を確認してください。" onRetry={retry} />;
   }
   const shared = { settings, onChange: changeSettings };
   if (of === 'smart-bar') {

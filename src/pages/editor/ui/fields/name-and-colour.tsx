@@ -83,7 +83,8 @@ export function AddNamed({ title, onAdd, ...words }: AddNamedProps) {
   const [fields, setFields] = useState({ name: '', color: '#e74c3c' });
   // For the button and Enter alike: one that is being added isn't added again.
   const add = usePress(async () => {
-    if (await onAdd(fields)) setFields(({ color }) => ({ name: '', color }));
+    // What is typed meanwhile is the next one's.
+    if (await onAdd(fields)) setFields((now) => (now.name === fields.name ? { ...now, name: '' } : now));
   });
   return (
     <section class="add-named">
