@@ -15,6 +15,7 @@ function Video({ card, field, value }: FieldProps) {
   const isOn = isPlaying(card, k);
   return (
     <fieldset class="card-video" aria-label={labelOf(field)}>
+      <span>{labelOf(field)}</span>
       <Button
         dense
         icon={isOn ? 'stop' : 'play'}
@@ -29,7 +30,6 @@ function Video({ card, field, value }: FieldProps) {
       </Button>
       <Switch on={value === true} label="動画" onChange={(on) => card.change(k, on)} />
       {sound && <Switch on={settingOf(card, sound) === true} label="音" onChange={(on) => card.change(sound, on)} />}
-      <span>{labelOf(field)}</span>
     </fieldset>
   );
 }
