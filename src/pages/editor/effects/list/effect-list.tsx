@@ -52,7 +52,7 @@ function EffectRow({ effect, isOpen, order }: EffectRowProps) {
   return (
     <Row effect={effect} id={id} isOpen={isOpen} order={order} onOpen={open}>
       <div class="effect-live">
-        <Switch bare on={enabled} label="ON/OFF" onChange={(on) => switchEffect(effect, on)} />
+        <Switch bare on={enabled} label="ON/OFF" onChange={(on) => void switchEffect(effect, on)} />
         <Button icon="play" onPress={() => (isOpen ? tryOpened() : testEffect(id))}>
           実行
         </Button>

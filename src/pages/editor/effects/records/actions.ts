@@ -1,7 +1,8 @@
+import { createNewestWrite } from '../../saving/newest-write.ts';
 import { ask } from '../../saving/request.ts';
 import { appConfirm } from '../../ui/index.ts';
 import { bodyOf, canPlay, copyOf, type EffectBody, type StoredEffect } from './effect.ts';
-import { changeEffects, putEffect, readEffects } from './effect-list.ts';
+import { changeEffects, readEffects } from './effect-list.ts';
 import { changeEffect, edited, isWindowOpen, opened } from './opened.ts';
 import { failText, say } from './requests.ts';
 
@@ -30,12 +31,17 @@ export async function tryOpened(): Promise<void> {
   else if (!canPlay(effect)) say('出すもの（動画・画像・音）を1つ以上入れてください');
 }
 
+const saveSwitched = createNewestWrite((id, effect: StoredEffect) =>
+  ask('PUT', `/api/web/effects/${id}`, { body: bodyOf(effect) }),
+);
+
 export async function switchEffect(effect: StoredEffect, enabled: boolean): Promise<void> {
   // Its next save would bring the old value back.
   if (isOpened(effect)) return changeEffect({ enabled });
   const changed = { ...effect, enabled };
-  putEffect(changed);
-  const answer = await ask('PUT', `/api/web/effects/${effect.id}`, { body: bodyOf(changed) });
+  changeEffects((all) => all.map((one) => (one.id === effect.id ? changed : one)));
+  const answer = await saveSwitched(effect.id, changed);
+  if (!answer) return;
   if (!answer.ok) say(failText(answer));
   await readEffects();
 }
@@ -56,10 +62,18 @@ export async function deleteEffect({ id, name }: StoredEffect): Promise<void> {
   await readEffects();
 }
 
+/** There is one list. */
+const LIST = 0;
+
+const saveOrder = createNewestWrite((_list, ids: readonly number[]) =>
+  ask('POST', '/api/web/effects/reorder', { body: { ids } }),
+);
+
 export async function orderEffects(ordered: readonly StoredEffect[]): Promise<void> {
   const ids = ordered.map(({ id }) => id);
   changeEffects((all) => [...all].sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id)));
-  const answer = await ask('POST', '/api/web/effects/reorder', { body: { ids } });
+  const answer = await saveOrder(LIST, ids);
+  if (!answer) return;
   if (!answer.ok) say(failText(answer, '並べ替えられませんでした。'));
   await readEffects();
 }

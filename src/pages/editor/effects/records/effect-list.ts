@@ -13,17 +13,17 @@ export function findEffect(id: number | null): StoredEffect | undefined {
   return effects.peek()?.find((effect) => effect.id === id);
 }
 
-/** The site has taken it, or will. A new one is the last. */
+/** For whoever has the site change the same, and then reads the list: an answer that is on its way no longer counts. */
+export function changeEffects(change: (all: readonly StoredEffect[]) => readonly StoredEffect[]): void {
+  const all = list.value.peek();
+  if (all) list.set(change(all));
+}
+
+/** The site has it so. A new one is the last. */
 export function putEffect(effect: StoredEffect): void {
+  const { is } = list.state.peek();
   changeEffects((all) =>
     findEffect(effect.id) ? all.map((one) => (one.id === effect.id ? effect : one)) : [...all, effect],
   );
-}
-
-export function changeEffects(change: (all: readonly StoredEffect[]) => readonly StoredEffect[]): void {
-  const { is } = list.state.peek();
-  const all = list.value.peek();
-  if (all) list.set(change(all));
-  // An answer that is on its way may be older.
-  if (!all || is === 'reading') void readEffects();
+  if (is === 'reading' || !effects.peek()) void readEffects();
 }
