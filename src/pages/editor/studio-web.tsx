@@ -32,7 +32,7 @@ import { RouletteWindow, startRoulettes } from './roulettes/index.ts';
 import { setNeeds, startRules } from './rule-list/index.ts';
 import { RuleWindow } from './rule-window/index.ts';
 import { ask } from './saving/request.ts';
-import { leaveSaves } from './saving/save-gate.ts';
+import { flushSaves, leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, ShareCodeWindows, startSets } from './sets/index.ts';
 import { SpeechControl, startSpeech } from './speech/index.ts';
 import { startStore } from './store/index.ts';
@@ -74,7 +74,7 @@ const steps = {
   startUndoKeys,
   startStreamAddress,
   keepOutFiles,
-  saveOnLeaving: () => addEventListener('pagehide', leaveSaves),
+  saveOnLeaving,
   showPage,
   tellTimeZone,
   nameForOthers,
@@ -96,6 +96,12 @@ function runForPhone() {
   onServerEvent('remoteExec', ({ actionId }: { actionId: number }) =>
     sendCommand('manualExecute', { username: boot.__WE_USERNAME, actionId }),
   );
+}
+
+function saveOnLeaving() {
+  addEventListener('pagehide', leaveSaves);
+  // A window that is out of sight may be closed without a word.
+  document.addEventListener('visibilitychange', () => document.hidden && flushSaves());
 }
 
 const reportProblem = () => openInquiry('bug');

@@ -14,10 +14,10 @@ export function startEffects(): void {
     () => (topTab.value?.name === 'overlay' && isPaneShown.value ? (opened.value?.record ?? null) : null),
     () => isWindowOpen.value,
   );
-  const flush = async () => opened.peek()?.record.flush();
-  registerSave(flush, () => opened.peek()?.record.leave());
-  // A window that is out of sight may be closed without a word.
-  document.addEventListener('visibilitychange', () => document.hidden && flush());
+  registerSave(
+    async () => opened.peek()?.record.flush(),
+    () => opened.peek()?.record.leave(),
+  );
   followList();
   // Once it is on screen.
   effect(() => {
