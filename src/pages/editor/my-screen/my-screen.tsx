@@ -1,6 +1,6 @@
 import { boot } from '../boot.ts';
 import { NO_STREAM_ADDRESS, StreamAddress, streamAddress } from '../frame/stream-address.tsx';
-import { undoOrRedo } from '../frame/undo-keys.ts';
+import { UndoButtons } from '../frame/undo-buttons.tsx';
 import { SoundButton } from '../overlay-cards/index.ts';
 import { Button, Failed, LinkButton, pcToast, Reading } from '../ui/index.ts';
 import { LayoutCanvas } from './layout-canvas.tsx';
@@ -10,30 +10,12 @@ import { editedSteps } from './steps.ts';
 
 /** Several overlays in one browser source, where the streamer has put them. */
 export function MyScreen() {
-  const record = layoutRecord(editedSlot.value);
   return (
     <article class="my-screen">
       <div class="my-screen-head">
         <StreamAddress query="?view=my" />
         <SoundButton />
-        <Button
-          kind="quiet"
-          icon="undo"
-          title="元に戻す（Ctrl+Z）"
-          disabled={!record.canUndo.value}
-          onPress={() => undoOrRedo(editedSteps, 'undo')}
-        >
-          戻す
-        </Button>
-        <Button
-          kind="quiet"
-          icon="redo"
-          title="やり直す（Ctrl+Y）"
-          disabled={!record.canRedo.value}
-          onPress={() => undoOrRedo(editedSteps, 'redo')}
-        >
-          やり直す
-        </Button>
+        <UndoButtons record={editedSteps} />
       </div>
       <SlotBar />
       <EditedLayout />

@@ -1,5 +1,6 @@
 import { useState } from 'preact/hooks';
 import { NAME_MAX } from '../../../../rules/matching/effects.ts';
+import { UndoButtons } from '../../frame/undo-buttons.tsx';
 import { openTrigger, type TriggerDraft, TriggerForm } from '../../triggers/index.ts';
 import { Button, Fold, SaveState, TextField, Window } from '../../ui/index.ts';
 import { tryOpened } from '../records/actions.ts';
@@ -9,7 +10,6 @@ import { changeEffect, edited, isWindowOpen, opened } from '../records/opened.ts
 import { triggerIn, withTrigger } from '../records/trigger.ts';
 import { ItemList } from './item-list.tsx';
 import { OptionFields } from './option-fields.tsx';
-import { UndoButtons } from './undo-buttons.tsx';
 
 /** The open effect: what sets it off, and what it shows and plays. There is no save button. */
 export function EffectWindow() {

@@ -1,8 +1,13 @@
-import { undoOrRedo } from '../../frame/undo-keys.ts';
-import { Button } from '../../ui/index.ts';
-import type { OpenedEffect } from '../records/effect-record.ts';
+import type { SavedRecord } from '../saving/saved-record.ts';
+import { Button } from '../ui/index.ts';
+import { undoOrRedo } from './undo-keys.ts';
 
-export function UndoButtons({ record }: Pick<OpenedEffect, 'record'>) {
+interface UndoButtonsProps {
+  record: Pick<SavedRecord<object>, 'undo' | 'redo' | 'canUndo' | 'canRedo'>;
+}
+
+/** The same as Ctrl+Z and Ctrl+Y. */
+export function UndoButtons({ record }: UndoButtonsProps) {
   return (
     <>
       <Button
