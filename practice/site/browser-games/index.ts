@@ -3,19 +3,18 @@ import type { Express, Request } from 'express';
 import type { Server } from 'socket.io';
 import { renderSVG } from 'uqr';
 import { bundle } from '../../../scripts/build-pages.ts';
-import type { CounterNumber } from '../../../src/rules/browser-games.ts';
 import { matchActions, planRuns, type TriggerData } from '../../../src/rules/matching/trigger-match.ts';
 import { numberOr } from '../../../src/rules/values.ts';
 import { sendCover } from '../covers.ts';
 import { isProgram, TOKEN } from '../overlay-pages.ts';
 import { notFound } from '../rules.ts';
 import type { StreamerData } from '../streamer-data.ts';
+import { COUNTER, mountCounter } from './counter.ts';
 import { DECLARATIONS } from './declarations.ts';
-import { rulesFor, saveSettings, settingsOf, settingValue, shownRules } from './stored.ts';
+import { rulesFor, saveSettings, settingsOf, shownRules } from './stored.ts';
 
 const PAGES = join(import.meta.dirname, '..', '..', 'pages', 'browser-games');
 const SCRIPTS = ['gift-list-core', 'font-core', 'game', 'counter'];
-const COUNTER = 'counter';
 
 /** The games themselves, as a browser opens them. */
 export function mountGamePages(app: Express): void {
@@ -89,49 +88,14 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
     response.json({ success: true });
   });
 
-  const counterOf = (set: unknown): CounterNumber => {
-    const start = numberOr(settingValue(settingsOf(data, COUNTER, set, true), COUNTER, 'start'), 1000);
-    const nameOf = (id: unknown) => String(data.rows('sets').find((one) => String(one.id) === String(id))?.name ?? '');
-    return {
-      value: numberOr(data.account('counter')[String(set)], start),
-      start,
-      setId: String(set),
-      setName: nameOf(set),
-      usingSetId: setInUse ? String(setInUse) : '',
-      usingSetName: nameOf(setInUse),
-      screens: realtime.sockets.adapter.rooms.get(`game:${COUNTER}`)?.size ?? 0,
-    };
-  };
-  const setCounter = (set: unknown, value: number) => {
-    data.saveAccount('counter', { ...data.account('counter'), [String(set)]: Math.max(0, value) });
-    data.keep();
-    pagesOf(COUNTER).emit('counter:number', counterOf(setInUse));
-  };
-  /** The one in use, where there is one. */
-  const targetOf = ({ target, setId }: Readonly<Record<string, unknown>>) => (target === 'using' && setInUse) || setId;
-
-  app.get('/api/web/counter', ({ query }, response) => {
-    response.json(counterOf(targetOf(query)));
-  });
-  app.post('/api/web/counter', ({ body }, response) => {
-    const set = targetOf(body);
-    const { value, start } = counterOf(set);
-    const wanted = { add: value + Number(body.n), set: Number(body.n), reset: start }[String(body.op)];
-    if (wanted === undefined || Number.isNaN(wanted)) return response.status(400).json({ error: 'bad op' });
-    setCounter(set, wanted);
-    response.json(counterOf(set));
-  });
-  app.get('/api/web/counter/press-qr.svg', (request, response) => {
-    response.type('svg').send(renderSVG(`${siteOf(request)}/counter/press.html?token=${TOKEN}`));
-  });
+  const counter = mountCounter(app, realtime, data, () => setInUse);
 
   realtime.on('connection', (socket) => {
     const { game, token, look } = socket.handshake.query;
     if (typeof game === 'string' && token === TOKEN) {
       socket.join([`game:${game}`, `game:${game}:${look}`]);
       socket.emit('game:state', stateOf(game, look === 'pc'));
-      if (game === COUNTER) socket.emit('counter:number', counterOf(setInUse));
-      socket.on('counter:press', () => setCounter(setInUse, counterOf(setInUse).value - 1));
+      if (game === COUNTER) counter.follow(socket);
     }
     if (!isProgram(socket)) return;
 
@@ -139,7 +103,7 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
       if (setInUse === siteSetId) return;
       setInUse = siteSetId;
       for (const id of Object.keys(DECLARATIONS)) tellPages(id);
-      pagesOf(COUNTER).emit('counter:number', counterOf(setInUse));
+      counter.tell();
     });
 
     const play = (kind: string, event: TriggerData, viewer: Readonly<Record<string, unknown>>) => {
@@ -156,7 +120,7 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
               who: viewer.nickname || viewer.uniqueId || 'だれか',
               face: viewer.profilePictureUrl,
             });
-            if (id === COUNTER) countGift(String(step.pick), amount);
+            if (id === COUNTER) counter.countGift(String(step.pick), amount);
           }
         }
       }
@@ -167,12 +131,6 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
     });
     socket.on('live:follow', (viewer) => play('follow', { followCount: 1, followCurTotal: 1 }, viewer));
   });
-
-  function countGift(pick: string, amount: number) {
-    const size = numberOr(settingValue(settingsOf(data, COUNTER, setInUse, true), COUNTER, 'size'), 10);
-    const change = amount * size * (pick === 'minus' ? -1 : 1);
-    setCounter(setInUse, counterOf(setInUse).value + change);
-  }
 }
 
 const siteOf = (request: Request) => `http://${request.get('host')}`;

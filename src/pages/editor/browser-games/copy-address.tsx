@@ -9,12 +9,14 @@ interface CopyAddressProps {
   onPc?: boolean;
   /** With the address before it, masked: the page may be on stream. */
   label?: string;
+  /** What the button says. */
+  button?: string;
 }
 
 const SAID_MS = 1200;
 
 /** Takes a game's real address along. */
-export function CopyAddress({ path, onPc = false, label }: CopyAddressProps) {
+export function CopyAddress({ path, onPc = false, label, button = 'URL をコピー' }: CopyAddressProps) {
   const [isCopied, setCopied] = useState(false);
   useEffect(() => {
     if (!isCopied) return;
@@ -28,16 +30,16 @@ export function CopyAddress({ path, onPc = false, label }: CopyAddressProps) {
     setCopied(isDone);
     if (!isDone) pcToast('コピーできませんでした。もう一度押してください');
   };
-  const button = (
+  const copyButton = (
     <Button dense icon={isCopied ? 'check' : 'copy'} onPress={copy}>
-      {isCopied ? 'コピーしました' : 'URL をコピー'}
+      {isCopied ? 'コピーしました' : button}
     </Button>
   );
-  if (!label) return button;
+  if (!label) return copyButton;
   return (
     <div class="game-address-row">
       <input class="field-box" readOnly aria-label={label} value={shownAddress(path, onPc)} />
-      {button}
+      {copyButton}
     </div>
   );
 }

@@ -50,7 +50,7 @@ function GameScreen({ settings }: { settings: GameSettings }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rules make another list.
   useEffect(() => void record.read(), [record, rules]);
   return (
-    <section class={`game-screen ${isOpen ? 'game-screen-open' : ''}`}>
+    <section class="game-screen">
       <GameStage settings={settings} />
       {isOpen ? <GameSettingsForm settings={settings} /> : <About game={game} settings={settings} />}
     </section>
@@ -66,7 +66,7 @@ function About({ game, settings }: { game: WebGame; settings: GameSettings }) {
       </p>
       <p>ゲームの画面の中に出る一覧です。スマホで配信するときは、OBS のギフト一覧の代わりにこちらが映ります。</p>
       <p role="status">{summaryOf(settings)}</p>
-      <CopyAddress onPc path={game.path} label={`${game.name}のURL`} />
+      <CopyAddress onPc path={game.path} label={`${game.name}のURL`} button="コピー" />
       <div class="game-screen-buttons">
         <Button icon="play" onPress={() => openWebPage(game.path, { onPc: true })}>
           ゲームを開く

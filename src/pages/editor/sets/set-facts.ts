@@ -11,16 +11,19 @@ const GAMES = new Map([
   ['Roblox Brackwell', 'Roblox'],
 ]);
 
-export function gameLine({ gameName, categoryName }: WebSet): string {
-  return gameName || (categoryName ? (GAMES.get(categoryName) ?? `ゲーム：${categoryName}`) : '');
+export function gameLine(set: WebSet): string {
+  const { gameName, categoryName, webGames = [] } = set;
+  const webGame = webGames.length > 0 && picturesOf.value(set)?.name;
+  return gameName || webGame || (categoryName ? (GAMES.get(categoryName) ?? `ゲーム：${categoryName}`) : '');
 }
 
 export function templateLine({ templateName, categoryName }: WebSet): string {
   return templateName || (categoryName ? '' : 'カスタム');
 }
 
-/** Addresses. */
+/** Its name, and addresses. */
 export interface GamePictures {
+  name: string;
   cover: string | null;
   icon: string | null;
 }
