@@ -16,7 +16,7 @@ export function siteAnswered(hasAnswered: boolean): void {
   if (hasAnswered === isAway.value) void connCheck();
 }
 
-export async function connCheck(): Promise<void> {
+async function connCheck(): Promise<void> {
   if (isAsking) return;
   isAsking = true;
   clearTimeout(timer);

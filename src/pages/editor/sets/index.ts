@@ -19,12 +19,12 @@ export {
   showSet,
   turnToSet,
 } from './open-set.ts';
-export { registerPanel, type SetPanel } from './panels.tsx';
+export { registerPanel } from './panels.tsx';
 export { awaitSecondPress } from './second-press.ts';
 export { registerGamePictures, setThumbUrl } from './set-facts.ts';
 export { SetInfo } from './set-info.tsx';
 export { loadSets, sets, setsState } from './set-list.ts';
-export { type SetMarks, setInUse, setMarks } from './set-marks.ts';
+export { setInUse, setMarks } from './set-marks.ts';
 export { doCopySet, doDeleteSet, doToggleFavorite } from './set-operations.ts';
 export { gpRecent } from './set-times.ts';
 export { ShareCodeWindows } from './share-code-windows.tsx';

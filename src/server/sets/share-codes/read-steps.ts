@@ -69,7 +69,7 @@ export function readSteps(device: string, steps: unknown): Fields[] | undefined 
 }
 
 /** Adds how often a step runs by itself. Here a text of digits counts too. */
-export function keepImportedStepRepeat(source: Fields, step: Fields, maxRepeat = STEP_MAX_REPEAT): Fields {
+function keepImportedStepRepeat(source: Fields, step: Fields, maxRepeat = STEP_MAX_REPEAT): Fields {
   const repeat = Number.parseInt(textOf(source.repeat), 10);
   const interval = Math.round(numberIn(source.stepIntervalMs) ?? 0);
   return {

@@ -16,7 +16,7 @@ export function packDocument(document: object): string {
 }
 
 /** The document's JSON. Throws for a code that is damaged or too large. */
-export function unpackCode(code: string): string {
+function unpackCode(code: string): string {
   const packed = Buffer.from(code.slice(SHARE_CODE_PREFIX.length), 'base64url');
   return gunzipSync(packed, { maxOutputLength: LARGEST_DOCUMENT }).toString();
 }
