@@ -92,9 +92,15 @@ export function mountGiftCatalogues(app: Express): void {
     response.json({ gifts: [{ id: 900_001, name: 'わたしの花束', coins: 30, img }] });
   });
   app.get('/api/gifts/lookup', (request, response) => {
-    const img = new URL(picturePath('🎈'), siteUrl(request));
-    const ended = { id: 5327, name: 'Old Balloon', coins: 100, img };
-    response.json({ gifts: String(request.query.ids).split(',').includes('5327') ? [ended] : [] });
+    const ended = { name: 'Old Balloon', coins: 100, image_url: picturePath('🎈') };
+    const known = new Map([...tiktok, ['5327', ended]]);
+    const gifts = String(request.query.ids)
+      .split(',')
+      .flatMap((id) => {
+        const { image_url: picture, ...gift } = known.get(id) ?? {};
+        return picture ? { id: Number(id), ...gift, img: new URL(picture, siteUrl(request)) } : [];
+      });
+    response.json({ gifts });
   });
 
   app.get('/api/youtube/catalog', (_request, response) => {

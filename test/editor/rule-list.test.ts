@@ -111,6 +111,37 @@ test('rules are put in order, also among those of one kind, and copies stand bel
   await expect.poll(editor.ruleNames).toEqual(storedNames());
 });
 
+test('a gift that has ended can be changed for one like it, and none has ended while the list is missing', async () => {
+  const { data } = studio.practice.site;
+  const [rose] = stored();
+  const giftData = { giftName: 'Old Balloon', giftId: 5327, giftIds: [5327, 5328], x: 1 };
+  data.save('actions', { ...rose, id: 9001, name: '風船', trigger_json: { type: 'gift', data: giftData } });
+  const list = /api\/gifts\?region=/;
+  const editor = hands(
+    await studio.open('/', {
+      width: 1280,
+      height: 900,
+      before: (page) => page.route(list, (route) => route.abort()),
+    }),
+  );
+  const { page } = editor;
+  await editor.openSet(DRAGON);
+  await editor.card('風船').getByText('Old Balloon').waitFor();
+  // Until what is looked for elsewhere is there.
+  await page.waitForTimeout(1000);
+  expect(await page.getByText('✕ 終了').count()).toBe(0);
+
+  await page.unroute(list);
+  await editor.goBack();
+  await editor.openSet(DRAGON);
+  await editor.card('風船').getByRole('button', { name: 'に変える' }).click();
+  await expect.poll(editor.news).toContain('ギフトを Confetti（100コイン）に変えました');
+  expect(await page.getByText('✕ 終了').count()).toBe(0);
+  const rule = data.rows('actions').find(({ id }) => id === 9001);
+  expect(rule?.trigger_json).toEqual({ type: 'gift', data: { giftName: 'Confetti', giftId: 5585, x: 1 } });
+  data.remove('actions', { id: 9001 });
+});
+
 test('a flag is made once, however often it is asked for, and marks a rule', async () => {
   const { site } = studio.practice;
   const editor = await openRules();

@@ -22,6 +22,9 @@ test('an id finds its own gift, a name the dearest, and no list takes a picture 
   expect(
     [{ giftId: 9 }, { giftId: 1 }, { giftId: 5, giftName: 'Rose' }, {}].map((gift) => findGift(known, gift)),
   ).toEqual([old, cat, rose, null]);
+  // Another region still has it.
+  const offered = { ...old, retired: false };
+  expect(findGift(withList(known, [offered]), { giftId: 9 })).toBe(offered);
 });
 
 test('the window shows what is looked for in the region, with the usual gifts in front', () => {

@@ -32,11 +32,14 @@ export function withNames(known: KnownGifts, gifts: readonly PickerGift[]): Know
   return { ...known, byName: new Map([...firstOfEach, ...known.byName]) };
 }
 
-/** With gifts that are found by id alone. Who has an id keeps it. */
+/** With gifts that are found by id alone. Who has an id keeps it, but for one that is still offered, if only elsewhere. */
 export function withIds(known: KnownGifts, gifts: readonly PickerGift[]): KnownGifts {
   const byId = new Map(known.byId);
   for (const gift of gifts) {
-    for (const id of idsOf(gift)) if (!byId.has(id)) byId.set(id, gift);
+    for (const id of idsOf(gift)) {
+      const former = byId.get(id);
+      if (!former || (former.retired && !gift.retired)) byId.set(id, gift);
+    }
   }
   return { ...known, byId };
 }

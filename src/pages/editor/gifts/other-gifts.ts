@@ -31,6 +31,8 @@ function readOther(platform: GiftTab): Promise<unknown> {
 }
 
 async function lookupRetiredGifts(wanted: readonly GiftRef[]): Promise<void> {
+  // Without TikTok's list every gift would seem to have ended.
+  if (knownGifts.peek().byId.size === 0) return;
   const ids = new Set(wanted.map(({ giftId }) => textOf(giftId ?? '')));
   const unasked = [...ids].filter((id) => /^\d+$/.test(id) && !askedIds.has(id) && !knownGifts.peek().byId.has(id));
   if (unasked.length === 0) return;
