@@ -92,14 +92,26 @@ test('settings are saved whole, also those that the page could not know of', asy
   expect(await field('幅').count()).toBe(0);
   expect(settings()).toMatchObject({ shared: { ...phone, names: true }, pc: looks, phone: { glWidth: 99 } });
 
-  // Only the fonts are missing. What was just changed goes out with the page.
+  // Only the fonts are missing.
   site.answer('/gift-list-core.js', null);
   site.answer('/font-core.js', { status: 503 });
   await page.reload();
   await editor.press('見せ方');
+
+  // Each change is seen at once: in the small picture, and in the game that runs.
+  const game = await openedBy(page, () => page.getByRole('button', { name: '開く', exact: true }).last().click());
+  const lists = [page, game].map((one) => one.getByText('Doughnut →'));
+  for (const state of ['visible', 'hidden', 'visible'] as const) {
+    for (const list of lists) await list.waitFor({ state });
+    await page.getByRole('checkbox', { name: '一覧を出す' }).click();
+  }
+
+  // What was just changed goes out with the page.
   await field('場所').selectOption('上');
   await page.reload();
-  await vi.waitFor(() => expect(settings()).toMatchObject({ shared: phone, pc: { ...looks, glPos: 'top' } }));
+  await vi.waitFor(() =>
+    expect(settings()).toMatchObject({ shared: phone, pc: { ...looks, glOn: false, glPos: 'top' } }),
+  );
   site.answer('/font-core.js', null);
 }, 30_000);
 

@@ -101,3 +101,26 @@ test.each([
 ])('the guide has for %s the page %s', (name, page) => {
   expect(gpGuideSlug({ name, game: '' })).toBe(page);
 });
+
+test('a browser game has its own day and picture, and the sets whose rules name it', () => {
+  const thumb = 'bear';
+  const game = {
+    id: 'run',
+    name: 'Run',
+    desc: '',
+    catchText: '',
+    about: '',
+    thumb,
+    path: '/run/',
+    added: '2026-08-12',
+  };
+  const all = gpCards(categories, templates, games, [game]);
+  const card = all.find(({ kind }) => kind === 'web') ?? expect.fail();
+  expect([card.key, card.cover, gpNewOf(card)]).toEqual(['web:run', 'bear', '2026-08-12']);
+  const [own, other] = [['run', 'x'], ['x']].map(
+    (webGames, id): WebSet => ({ id, name: '', actionCount: 0, webGames }),
+  );
+  expect(gpMine(card, [own, other] as WebSet[], templates)).toEqual([own]);
+  expect(setGameCard(own as WebSet, all, templates)).toBe(card);
+  expect(setGameCard(other as WebSet, all, templates)).toBeUndefined();
+});

@@ -13,8 +13,8 @@ const GAMES = new Map([
 
 export function gameLine(set: WebSet): string {
   const { gameName, categoryName, webGames = [] } = set;
-  const webGame = webGames.length > 0 && picturesOf.value(set)?.name;
-  return gameName || webGame || (categoryName ? (GAMES.get(categoryName) ?? `ゲーム：${categoryName}`) : '');
+  const known = gameName || GAMES.get(categoryName ?? '') || (webGames.length > 0 && picturesOf.value(set)?.name);
+  return known || (categoryName ? `ゲーム：${categoryName}` : '');
 }
 
 export function templateLine({ templateName, categoryName }: WebSet): string {
