@@ -59,7 +59,8 @@ const EMOJI =
 /** Also without its beginning, when a path follows. */
 const ADDRESS = /(?:https?:\/\/|\bwww\.|\b(?:[\w-]+\.)+[a-z]{2,}\/)[\w.~:/?#[\]@!$&'()*+,;=%-]*/gi;
 
-const letters = new Intl.Segmenter();
+/** Made for the first long comment: a twentieth of the server's whole start would go into it. */
+let letters: Intl.Segmenter | undefined;
 
 export function createTtsText(random: () => number): TtsText {
   const draw = <Choice>(choices: readonly Choice[]) => choices[Math.floor(random() * choices.length)] as Choice;
@@ -135,6 +136,7 @@ function isForbidden(event: TtsEvent, settings: TtsSettings): boolean {
 /** Letters as a reader sees them: none is cut in half, and no emoji of several signs. */
 function firstLetters(text: string, max: number): string {
   if (text.length <= max) return text;
+  letters ??= new Intl.Segmenter();
   let end = 0;
   let count = 0;
   for (const { index, segment } of letters.segment(text)) {

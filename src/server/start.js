@@ -10,14 +10,6 @@ import { join } from 'node:path';
 // Once nobody reads what we print, each line would be an uncaught error, which prints the next one.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
-// An import of ours names the very file. Left to look for each one in its usual ways, Node starts a tenth later.
-registerHooks({
-  resolve: (name, context, next) =>
-    name.endsWith('.ts')
-      ? { url: new URL(name, context.parentURL).href, format: 'module-typescript', shortCircuit: true }
-      : next(name, context),
-});
-
 try {
   process.loadEnvFile();
 } catch {
@@ -31,7 +23,17 @@ try {
     const { becomeOnlyServer } = await import('./database/only-server.ts');
     becomeOnlyServer(USER_DATA);
   }
-  await import('./index.ts');
+  // An import of ours names the very file. Left to look for each one in its usual ways, Node starts a tenth later.
+  const names = registerHooks({
+    resolve: (name, context, next) =>
+      name.endsWith('.ts')
+        ? { url: new URL(name, context.parentURL).href, format: 'module-typescript', shortCircuit: true }
+        : next(name, context),
+  });
+  const server = import('./index.ts');
+  // By now all of ours are found. The packages look for their own parts when they run, and would only be held up.
+  names.deregister();
+  await server;
 } catch (error) {
   // Half a server serves nobody: the shell hears of its end at once. The crash guards, when they are there already,
   // also write the reason into the session log.

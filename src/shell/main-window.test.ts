@@ -1,11 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { WindowOptions } from './desktop/desktop.ts';
+import type { DesktopWindow, WindowOptions } from './desktop/desktop.ts';
 import { createMainWindow, type MainWindow } from './main-window.ts';
 
 const load = vi.fn();
 const openOutside = vi.fn();
 const onLost = vi.fn();
 const onNoWindow = vi.fn();
+const openWindow = vi.fn(async (options: WindowOptions): Promise<DesktopWindow> => {
+  page = options;
+  return { load, reload() {}, raise() {}, zoom() {}, close() {}, openHidden: vi.fn() };
+});
 let window: MainWindow;
 let page: WindowOptions;
 let isRestarting: boolean;
@@ -15,14 +19,21 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   isRestarting = false;
-  window = createMainWindow({
-    desktop: {
-      openWindow: async (options) => {
-        page = options;
-        return { load, reload() {}, raise() {}, zoom() {}, close() {}, openHidden: vi.fn() };
-      },
-      openOutside,
-    },
+  window = newWindow();
+  window.open();
+  expect(page.address).toMatch(/^file:.*\/views\/splash\.html\?msg=Loading\+%26\+more$/);
+  page.onLoaded();
+  await vi.advanceTimersByTimeAsync(0);
+  // With the splash alone nobody could use it.
+  expect([load.mock.calls, window.isOpen]).toEqual([[], false]);
+  window.show();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([load.mock.calls, window.isOpen]).toEqual([[['http://localhost:3000']], true]);
+});
+
+function newWindow() {
+  return createMainWindow({
+    desktop: { openWindow, openOutside },
     serverUrl: 'http://localhost:3000',
     programDir: '/program',
     trMain: () => 'Loading & more',
@@ -32,12 +43,7 @@ beforeEach(async () => {
     onLost,
     onNoWindow,
   });
-  window.show();
-  expect(page.address).toMatch(/^file:.*\/views\/splash\.html\?msg=Loading\+%26\+more$/);
-  page.onLoaded();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(load.mock.calls).toEqual([['http://localhost:3000']]);
-});
+}
 
 afterEach(() => {
   vi.useRealTimers();
@@ -84,6 +90,47 @@ test('while the server is replaced, the window keeps its page and waits for the 
   for (let failures = 0; failures < 7; failures++) expect(page.onLoadFailed('ConnectionRefused')).toBe(true);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(load).toHaveBeenCalledOnce();
+});
+
+test('whichever is first, the splash or the server: the page comes when both are there', async () => {
+  window = newWindow();
+  window.open();
+  window.show();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(load).toHaveBeenCalledTimes(1);
+  page.onLoaded();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(load).toHaveBeenCalledTimes(2);
+
+  // The splash is missing.
+  window = newWindow();
+  window.open();
+  isRestarting = true;
+  page.onLoadFailed('FileNotFound');
+  isRestarting = false;
+  window.show();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(load).toHaveBeenCalledTimes(3);
+});
+
+test('a window that opens only when the server is there is no loss', async () => {
+  window = newWindow();
+  openWindow.mockRejectedValueOnce(new Error('the profile is taken'));
+  window.open();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onNoWindow).not.toHaveBeenCalled();
+  window.show();
+  page.onLoaded();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(load).toHaveBeenCalledTimes(2);
+
+  window = newWindow();
+  for (let i = 0; i < 2; i++) openWindow.mockRejectedValueOnce(new Error('no display'));
+  window.open();
+  await vi.advanceTimersByTimeAsync(0);
+  window.show();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onNoWindow.mock.calls).toEqual([['no display']]);
 });
 
 test('a browser that cannot live here comes back only when the program is started again', async () => {

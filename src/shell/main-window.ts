@@ -5,10 +5,12 @@ import type { Desktop, DesktopWindow, HiddenPage, HiddenPageOptions } from './de
 
 /** The program's one window. It shows the pages of the local server and nothing else. */
 export interface MainWindow {
+  /** With the splash alone it doesn't count as open. */
   readonly isOpen: boolean;
+  /** Opens it on the splash. A browser takes as long to start as the server, which is shown when it is there. */
+  open(): void;
   /**
-   * Shows the server's root page: at first in a new window behind the splash, later in the same one. Never the
-   * page that was there before: that may have been the logout.
+   * The server is there: shows its root page, never the page that was there before, for that may have been the logout.
    */
   show(): void;
   /** Also opens it when it couldn't be opened before. */
@@ -46,7 +48,10 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
   let window: Promise<DesktopWindow> | null = null;
   let isOpen = false;
   let isMissing = false;
+  let serverIsThere = false;
   let gone = Promise.withResolvers<void>();
+  /** Or it can't be shown. Before that, the window wouldn't keep another page. */
+  let splashIsThere = false;
   let splashIsOver = false;
   let retries = 0;
   let retryTimer: NodeJS.Timeout | undefined;
@@ -58,7 +63,7 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
 
   function createWindow() {
     gone = Promise.withResolvers();
-    splashIsOver = false;
+    splashIsThere = splashIsOver = false;
     isMissing = false;
     const openedAt = Date.now();
     window = desktop.openWindow({
@@ -72,7 +77,8 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
       onLoaded() {
         retries = 0;
         clearTimeout(retryTimer);
-        if (!splashIsOver) loadWithRetry();
+        splashIsThere = true;
+        if (serverIsThere && !splashIsOver) loadWithRetry();
       },
       onLoadFailed,
       onCrashed() {
@@ -101,7 +107,8 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
 
   function noWindow(reason: string) {
     isMissing = true;
-    options.onNoWindow(reason);
+    // When the server is there, it gets another try.
+    if (serverIsThere) options.onNoWindow(reason);
   }
 
   function forget() {
@@ -131,6 +138,7 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
 
   /** Whether it will be loaded again. */
   function onLoadFailed(reason: string): boolean {
+    splashIsThere = true;
     if (options.isRestarting()) return true;
     if (retries === MAX_RETRIES) {
       console.error('ページの読み込みに失敗しました:', reason);
@@ -168,11 +176,13 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
 
   return {
     get isOpen() {
-      return isOpen;
+      return isOpen && splashIsOver;
     },
+    open: createWindow,
     show() {
-      if (window) loadWithRetry();
-      else createWindow();
+      serverIsThere = true;
+      if (!window) createWindow();
+      else if (splashIsThere) loadWithRetry();
     },
     raise() {
       if (isMissing) createWindow();

@@ -223,14 +223,14 @@ test('a window that was killed opens again; only one that was closed ends the pr
 });
 
 test.each(['never ready', 'never answers', 'ends at once'])(
-  'without a window, a server that %s ends the program',
+  'a first server that %s ends the program before its window has a page',
   async (name) => {
     fault(name);
     shell = newShell({ readyMs: 500 });
     shell.start([]);
     await ended();
     expect(printed).toHaveBeenCalledWith('サーバーが起動しませんでした');
-    expect(window).toBeUndefined();
+    expect(orders).toEqual([]);
   },
 );
 

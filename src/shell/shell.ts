@@ -76,7 +76,7 @@ export function createShell(options: ShellOptions): Shell {
     onClosed: () => gracefulQuit(),
     onLost() {
       // Whoever ends all browsers to make room for the game doesn't mean the live.
-      if (!isQuitting) mainWindow.show();
+      if (!isQuitting) mainWindow.open();
     },
     onNoWindow(reason) {
       // Ctrl+C ends the browser too.
@@ -265,6 +265,7 @@ export function createShell(options: ShellOptions): Shell {
   return {
     start(args) {
       saveSignIn(args);
+      mainWindow.open();
       // Its first line already goes to the server's log.
       void startServer().then(updater.setupAutoUpdater);
     },
