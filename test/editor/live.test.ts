@@ -86,6 +86,8 @@ test('one press connects every site, and the button tells the truth after a fail
   await studio.practice.crashServer();
   await press('切る');
   await expect.poll(editor.news).toContain('通信に失敗しました');
+  // Nothing arrives now.
+  await expect.poll(() => button(page)).toBe('配信に接続');
   await studio.practice.startServer();
   // What was live comes back by itself.
   const { tiktok, kick } = studio.practice;

@@ -1,5 +1,6 @@
 import type { Platform } from '../../../rules/platforms.ts';
 import { channelOf, offeredSites, SITES } from '../account/index.ts';
+import { isServerAway } from '../frame/server-events.ts';
 import { Button, Icon, Menu, usePress } from '../ui/index.ts';
 import { askAndCut, connectEverything, doToggleService, live, stopConnecting } from './live.ts';
 import { type ButtonState, buttonState, liveSites, returningSites } from './live-state.ts';
@@ -8,7 +9,10 @@ import { type ButtonState, buttonState, liveSites, returningSites } from './live
 export function ConnectControl() {
   const liveNow = liveSites(live.value);
   const ready = offeredSites.filter(channelOf);
-  const look = buttonState(live.value, channelOf('tiktok') === undefined ? null : ready);
+  // Without the program no gift arrives, whatever was read last.
+  const look = isServerAway.value
+    ? 'reading'
+    : buttonState(live.value, channelOf('tiktok') === undefined ? null : ready);
   const main = MAIN_BUTTONS[look];
   const press = usePress(() => main?.press?.());
   return (

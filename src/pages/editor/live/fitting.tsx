@@ -1,4 +1,5 @@
 import { computed, effect } from '@preact/signals';
+import { isServerAway } from '../frame/server-events.ts';
 import { topTab } from '../frame/tabs.ts';
 import { tally } from '../frame/tally.ts';
 import { switchGame } from '../minecraft/index.ts';
@@ -28,7 +29,8 @@ export function showWhatFits(): void {
     if (marks.connected !== connected) setMarks.value = { ...marks, connected };
   });
   effect(() => {
-    tally.value = band.value?.kind === 'red' ? 'broken' : live.value.status?.state === 'connected' ? 'live' : 'off';
+    const isBroken = band.value?.kind === 'red' || isServerAway.value;
+    tally.value = isBroken ? 'broken' : live.value.status?.state === 'connected' ? 'live' : 'off';
   });
 }
 
