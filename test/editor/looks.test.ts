@@ -51,6 +51,7 @@ test.each([
   await ask('POST', `sets/${other}/active`);
   const [shown, opened] = [await preview(`&set=${setId}`), await preview('')];
   expect([shown.setName, opened.setName]).toEqual(['雑談と罰ゲーム', expect.not.stringMatching('罰ゲーム')]);
+  expect(await preview('&set=999')).toBe(null);
   await ask('POST', `sets/${setId}/active`);
   const slots = async () => (await ask('GET', `slots?setId=${setId}`)).data;
   const names = async () => (await slots()).slots.map(({ name }) => name);

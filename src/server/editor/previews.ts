@@ -25,10 +25,13 @@ export function mountPreviews(
   const own = (file: string, globals: object) => readPage(config.PROGRAM_DIR, file, { ...globals });
 
   app.get('/o/:token', services.gate.requireAuth, async (request, response) => {
+    const { set } = request.query;
+    const isGone = set !== undefined && openSets.findSet(set) === null;
     response
+      .status(isGone ? 404 : 200)
       .set('Cache-Control', 'no-store')
       .type('html')
-      .send(await pageFor(request));
+      .send(isGone ? NOTHING : await pageFor(request));
   });
 
   // What the site's own are made of. It is the same for everybody, and nobody's token goes along.
@@ -64,7 +67,7 @@ export function mountPreviews(
 
   function openSet({ set, slot }: Request['query']) {
     const { overlayData } = services;
-    const setId = (set && openSets.findSet(set)) || overlayData.getActiveSetId();
+    const setId = set === undefined ? overlayData.getActiveSetId() : openSets.findSet(set);
     const data = overlayData.buildOverlayData(setId, setId && slots.findProfile(setId, slot)?.id);
     return {
       __OVERLAY_NO_AUTOPOLL: true,

@@ -24,8 +24,8 @@ const loaded = signal(0);
 const isInView = computed(() => topTab.value?.name === 'game' && isSetShown.value);
 const push = signal<LocalOverlayPayload | null>(null);
 
-/** Another window may have opened another set since. */
-const ofSet = computed(() => `preview=1&set=${currentSetId.value}&_=${loaded.value}`);
+/** Another window may have opened another set since. Where none is open, they are those of the last one. */
+const ofSet = computed(() => `preview=1${isSetShown.value ? `&set=${currentSetId.value}` : ''}&_=${loaded.value}`);
 export const giftListAddress: ReadonlySignal<string> = computed(() => `/o/app?${ofSet.value}`);
 export const smartBarAddress: ReadonlySignal<string> = computed(() => `/o/app?view=smart-bar&${ofSet.value}`);
 
