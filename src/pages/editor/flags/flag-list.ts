@@ -6,7 +6,7 @@ import { createStore } from '../saving/store.ts';
 export const flagList = createStore<readonly WebFlag[]>(() =>
   askFor('/api/web/flags', ({ flags = [] }: { flags?: readonly WebFlag[] }) => flags),
 );
-export const { value: flags, state: flagsState } = flagList;
+export const { value: flags } = flagList;
 
 export function loadFlags(): Promise<boolean> {
   return flagList.read();

@@ -45,6 +45,6 @@ export function FlagMenu({ flag, flags, onChoose, onManage }: FlagMenuProps) {
 }
 
 /** Without a colour it is an empty place. */
-export function Dot({ color }: Partial<WebFlag>) {
+function Dot({ color }: Partial<WebFlag>) {
   return <span class={`colour-dot ${color ? '' : 'flag-none'}`} style={{ background: color }} />;
 }

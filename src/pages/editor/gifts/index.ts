@@ -1,18 +1,14 @@
 /** The gifts that viewers can send, and the window in which one is chosen. */
-export { chooseGift, giftPicker } from './choose-gift.ts';
+export { chooseGift } from './choose-gift.ts';
 export {
   type GiftList,
   giftList,
-  giftListState,
-  giftTab,
-  giftTabs,
   knownGifts,
   loadGifts,
   swapFor,
 } from './gift-list.ts';
 export { GiftPicture, giftPrice } from './gift-picture.tsx';
-export { giftRegion } from './gift-region.ts';
 export { GiftWindow } from './gift-window.tsx';
-export { findGift, type GiftRef, giftKey, type KnownGifts } from './known-gifts.ts';
+export { findGift, type KnownGifts } from './known-gifts.ts';
 export { fillOtherGiftNames } from './other-gifts.ts';
 export { TriggerPicture } from './trigger-picture.tsx';

@@ -1,9 +1,8 @@
 import type { PickerGift, WebAction } from '../../../rules/editor-records.ts';
 import type { CoinSource } from '../../../rules/matching/trigger-match.ts';
 import { isKeyOf } from '../../../rules/values.ts';
-import { coinTile, triggerLine } from '../triggers/index.ts';
+import { coinTile, TRIGGER_KINDS, triggerLine } from '../triggers/index.ts';
 import { Button, Icon, type IconName, Picture } from '../ui/index.ts';
-import { KINDS } from './kinds.ts';
 
 export interface CauseProps {
   rule: WebAction;
@@ -20,7 +19,7 @@ export function Cause({ rule, gift, swap, onSwap }: CauseProps) {
   const { text, isName } = triggerLine(rule);
   const isEnded = gift?.retired === true;
   const isOld = gift?.id != null && !triggerData.giftId;
-  const kind = isKeyOf(KINDS, triggerType) ? KINDS[triggerType].label : '';
+  const kind = isKeyOf(TRIGGER_KINDS, triggerType) ? TRIGGER_KINDS[triggerType].label : '';
   return (
     <div class={`cause ${isEnded ? 'cause-ended' : ''}`} title={isEnded ? ENDED : undefined}>
       <span class="cause-picture">
@@ -55,11 +54,11 @@ function priceOf({ coins }: PickerGift): string {
 
 function CausePicture({ rule: { triggerType, triggerData }, gift }: Pick<CauseProps, 'rule' | 'gift'>) {
   if (triggerType === 'gift' && triggerData.giftMode === 'coin') return <Tile {...coinTile(triggerData)} />;
-  const kind = isKeyOf(KINDS, triggerType) ? triggerType : 'custom';
+  const kind = isKeyOf(TRIGGER_KINDS, triggerType) ? triggerType : 'custom';
   return (
     <Picture address={gift?.img}>
       <span class={`cause-kind cause-${kind}`}>
-        <Icon name={KINDS[kind].icon} />
+        <Icon name={TRIGGER_KINDS[kind].icon} />
       </span>
     </Picture>
   );

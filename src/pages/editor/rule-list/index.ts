@@ -7,10 +7,10 @@ import { followOpenSet } from './rules.ts';
 import { needsGameList } from './set-needs.ts';
 
 /** The rules of the open set: what sets off what. */
-export { closeRule, type OpenedRule, openEdit, openedRule, openNew } from './opened-rule.ts';
-export { actions, actionsSetId, actionsState, loadActions } from './rules.ts';
+export { closeRule, type OpenedRule, openedRule } from './opened-rule.ts';
+export { actions, actionsSetId, loadActions } from './rules.ts';
 export { postAction } from './save-rule.ts';
-export { type SetNeeds, setNeeds } from './set-needs.ts';
+export { setNeeds } from './set-needs.ts';
 export { toggleExec } from './test-runs.ts';
 
 export function startRules(): void {

@@ -9,7 +9,7 @@ export type PriceOrder = 'cheap' | 'high';
 const RANKS = { like: 0, chat: 1, follow: 2, subscribe: 3, gift: 4 };
 
 /** What sets the rule off costs this much, in its own unit. */
-export function acPrice(rule: WebAction, gifts: KnownGifts): number {
+function acPrice(rule: WebAction, gifts: KnownGifts): number {
   const { triggerType, triggerData: data } = rule;
   if (triggerType !== 'gift') return numberOr(data.count, 0);
   if (giftOf(rule)) return findGift(gifts, data)?.coins ?? 0;

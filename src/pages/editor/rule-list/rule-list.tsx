@@ -7,6 +7,7 @@ import { FlagsWindow, flagOf, flags, openFlagModal } from '../flags/index.ts';
 import { findGift, knownGifts, swapFor } from '../gifts/index.ts';
 import { SoundWindow } from '../media/index.ts';
 import { actionLoops, giftRoulettes, onGiftTagToggle, openRouletteModal, RouletteTags } from '../roulettes/index.ts';
+import { TRIGGER_KINDS } from '../triggers/index.ts';
 import { Badge, Chip, DragList, Empty, Failed, Icon, type IconName, Reading, Segments } from '../ui/index.ts';
 import { arrange, PRICE_ORDERS, priceOrderOf, sortActions } from './arrange.ts';
 import {
@@ -21,7 +22,6 @@ import {
   toggleListHidden,
   wishedSwitches,
 } from './card-operations.ts';
-import { KINDS } from './kinds.ts';
 import { openEdit, openNew } from './opened-rule.ts';
 import type { PriceOrder } from './order.ts';
 import { pictureOf } from './picture.ts';
@@ -77,7 +77,7 @@ function Rules({ rules }: { rules: readonly WebAction[] }) {
 
 const FILTERS: readonly { filter: Filter; label: string; icon?: IconName }[] = [
   { filter: 'all', label: 'すべて' },
-  ...TRIGGER_TYPES.filter((type) => type !== 'custom').map((filter) => ({ filter, ...KINDS[filter] })),
+  ...TRIGGER_TYPES.filter((type) => type !== 'custom').map((filter) => ({ filter, ...TRIGGER_KINDS[filter] })),
 ];
 
 function Tools({ rules }: { rules: readonly WebAction[] }) {

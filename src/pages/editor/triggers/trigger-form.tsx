@@ -1,9 +1,10 @@
 import type { ComponentType } from 'preact';
 import type { TriggerType } from '../../../rules/matching/trigger-match.ts';
 import { isKeyOf } from '../../../rules/values.ts';
-import { type IconName, Segments } from '../ui/index.ts';
+import { Segments } from '../ui/index.ts';
 import { ChatFields, FollowFields, LikeFields, SubscribeFields } from './event-fields.tsx';
 import { GiftFields } from './gift-fields.tsx';
+import { TRIGGER_KINDS } from './kinds.ts';
 import type { TriggerDraft } from './trigger-draft.ts';
 
 export interface TriggerFormProps {
@@ -13,29 +14,22 @@ export interface TriggerFormProps {
   isRefused?: boolean;
 }
 
-interface Tab {
-  label: string;
-  icon: IconName;
-  Fields: ComponentType<TriggerFormProps>;
-}
-
-const TABS: Readonly<Record<TriggerType, Tab>> = {
-  gift: { label: 'ギフト', icon: 'gift', Fields: GiftFields },
-  subscribe: { label: 'サブスク／メンバー', icon: 'star', Fields: SubscribeFields },
-  like: { label: 'いいね', icon: 'heart', Fields: LikeFields },
-  follow: { label: 'フォロー', icon: 'follow', Fields: FollowFields },
-  chat: { label: 'コメント', icon: 'comment', Fields: ChatFields },
-  custom: {
-    label: 'カスタム',
-    icon: 'sparkles',
-    Fields: () => <p class="field-note">常に発動します（手動実行 / 任意タイミング）</p>,
-  },
+const FIELDS: Readonly<Record<TriggerType, ComponentType<TriggerFormProps>>> = {
+  gift: GiftFields,
+  subscribe: SubscribeFields,
+  like: LikeFields,
+  follow: FollowFields,
+  chat: ChatFields,
+  custom: () => <p class="field-note">常に発動します（手動実行 / 任意タイミング）</p>,
 };
+
+/** There is room for what the platforms call it. */
+const TABS = { ...TRIGGER_KINDS, subscribe: { ...TRIGGER_KINDS.subscribe, label: 'サブスク／メンバー' } };
 
 /** What sets off a rule or a screen effect. */
 export function TriggerForm(props: TriggerFormProps) {
   const { type } = props.draft;
-  const Fields = isKeyOf(TABS, type) ? TABS[type].Fields : null;
+  const Fields = isKeyOf(FIELDS, type) ? FIELDS[type] : null;
   const options = Object.entries(TABS)
     .filter(([name]) => name !== 'custom' || type === 'custom')
     .map(([value, { label, icon }]) => ({ value, label, icon }));

@@ -57,7 +57,7 @@ function CounterFields({ step, onChange }: StepProps) {
 }
 
 /** Adding to a counter, or setting it. A step that sets holds nothing that could be added by mistake. */
-export function withCounterMode({ type }: Step, mode: 'add' | 'set'): Step {
+function withCounterMode({ type }: Step, mode: 'add' | 'set'): Step {
   return mode === 'set' ? { type, mode, value: 0 } : { type, delta: 1 };
 }
 
