@@ -72,6 +72,15 @@ test('a gift falls into the jar, as large as the slider says, on stream and as a
   await expect.poll(() => size(stream)).toBe('1.1');
   await page.keyboard.press('Control+z');
   await expect.poll(() => size(stream)).toBe('1');
+  const full = card.getByRole('spinbutton', { name: 'いっぱいになるコイン' });
+  for (const [typed, shown] of [
+    ['0', '1'],
+    ['', '300'],
+  ] as const) {
+    await full.fill(typed);
+    await full.blur();
+    expect(await full.inputValue()).toBe(shown);
+  }
 
   await card.getByRole('button', { name: 'どこのギフトで・何を送るかを選ぶ' }).click();
   await page.getByRole('button', { name: /^いっぱいになるギフト/ }).click();
@@ -122,7 +131,7 @@ test('settings that could not be read are not saved over, until the streamer wan
   const { site } = studio.practice;
   site.data.saveAccount('overlay_cards', { 'goal-sub': { title: 'いつもの' } });
   site.answer('GET /api/web/overlays/goal-sub', { status: 503 });
-  const { shelf, cardOf } = await openTab();
+  const { page, shelf, cardOf } = await openTab();
   await shelf('ゴール').click();
   const { card, preview } = await cardOf('サブスクの目標');
   await card.getByText('設定を読み込めませんでした').waitFor();
@@ -136,6 +145,13 @@ test('settings that could not be read are not saved over, until the streamer wan
   await expect.poll(saved).toMatchObject({ 'goal-sub': { title: '今日の目標', goal: 100 } });
   await card.getByRole('textbox', { name: 'タイトル' }).fill('新しい目標');
   await expect.poll(saved).toMatchObject({ 'goal-sub': { title: '新しい目標', goal: 100 } });
+
+  // Its way back leads to the last letter.
+  await card.getByRole('textbox', { name: 'タイトル' }).pressSequentially('！');
+  await card.getByRole('button', { name: '設定を初期化' }).click();
+  await expect.poll(saved).toMatchObject({ 'goal-sub': { title: '今日の目標' } });
+  await page.keyboard.press('Control+z');
+  await expect.poll(saved).toMatchObject({ 'goal-sub': { title: '新しい目標！' } });
 });
 
 test('a star brings its card to the front, here and on the site', async () => {

@@ -180,7 +180,7 @@ function Seconds({ item: { key, seconds }, label, usual, min, step }: SecondsPro
         min={min}
         max={600}
         step={step}
-        empty={{ value: usual }}
+        empty={{ value: usual, zero: true }}
         value={seconds || usual}
         onChange={(value) => changeItem(key, { seconds: value })}
       />

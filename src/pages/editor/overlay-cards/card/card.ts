@@ -120,6 +120,8 @@ function createCard(kind: OverlayKind): OverlayCard {
       const left = Object.keys(record.value.value ?? {}).map((key) => [key, undefined]);
       const settings: CardValues = Object.fromEntries([...left, ...defaults]);
       word.value = null;
+      // What was typed just before is a step of its own.
+      void record.flush();
       if (record.change(settings)) {
         noteChange(kind.id, record);
         await record.flush();

@@ -31,10 +31,14 @@ export function readDefinition({ id, file = id }: OverlayKind): Promise<CardDefi
 
 function definitionIn(modules: SiteModules | null, kind: string): CardDefinition | null {
   try {
-    const { settings, tests } = modules?.OverlayRuntime?.definitionOf(kind) ?? {};
-    if (!settings) return null;
+    const found = modules?.OverlayRuntime?.definitionOf(kind);
+    if (!found) return null;
+    const { settings, tests } = found;
     // The settings hold functions, which go on working when their page is gone.
-    return { settings, tests: Array.isArray(tests) ? JSON.parse(JSON.stringify(tests)) : [] };
+    return {
+      settings: Array.isArray(settings) ? settings : [],
+      tests: Array.isArray(tests) ? JSON.parse(JSON.stringify(tests)) : [],
+    };
   } catch (error) {
     console.warn(`[overlay] ${kind}`, error);
     return null;

@@ -94,7 +94,7 @@ export function TriggerBox({ type, trigger, warning, onChange, onAddGift }: Trig
             min={1}
             max={MOST_LIKES}
             value={like.count}
-            empty={{ value: like.count }}
+            empty={{ value: like.count, zero: true }}
             onChange={(count) => onChange({ like: { ...like, count } })}
           />
           <p class="field-note">{words[like.mode]}</p>
@@ -109,7 +109,7 @@ export function TriggerBox({ type, trigger, warning, onChange, onAddGift }: Trig
             min={1}
             max={MOST_FOLLOWS}
             value={follow.count}
-            empty={{ value: follow.count }}
+            empty={{ value: follow.count, zero: true }}
             onChange={(count) => onChange({ follow: { ...follow, count } })}
           />
           <Select

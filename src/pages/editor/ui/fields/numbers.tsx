@@ -18,8 +18,8 @@ interface NumberProps {
 interface NumberFieldProps extends NumberProps {
   /** The label is heard, not seen. */
   bare?: boolean;
-  /** What an emptied field means, and a 0 that is out of bounds. With a text, that stands in its place. */
-  empty?: { value: number; text?: string };
+  /** What a field without a number means. With a text, that stands in its place. `zero`: a 0 below `min` means the same. */
+  empty?: { value: number; text?: string; zero?: true };
 }
 
 /** Reports a typed number as soon as it is a possible one; what is out of bounds becomes the nearest when it is left. */
@@ -36,10 +36,12 @@ export function NumberField(props: NumberFieldProps) {
   };
   const finish = () => {
     // A stored value that is out of bounds stays until another is typed.
-    const number = typed === null || typed === String(value) ? null : parseNumber(typed);
-    const isNone = typed?.trim() === '' || (number === 0 && min > 0);
-    if (empty && isNone) change(empty.value);
-    else if (number !== null) change(number);
+    if (typed !== null && typed !== String(value)) {
+      const number = parseNumber(typed);
+      const isNone = number === null || (empty?.zero && number === 0 && min > 0);
+      if (!isNone) change(number);
+      else if (empty) change(empty.value);
+    }
     setTyped(null);
   };
 
