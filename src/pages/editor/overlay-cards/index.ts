@@ -15,11 +15,9 @@ import { winGoal } from './win-goal/win-goal.tsx';
 
 /** The overlays that look the same in every set: how to find one, set it up and try it out. */
 export { type CaptchaCard, CaptchaSettings, captchaName, captchaOffers } from './captcha.tsx';
-export { type OverlayCard, overlayCard, settingOf } from './card/card.ts';
-export { CardForm } from './card/card-form.tsx';
+export { overlayCard, settingOf } from './card/card.ts';
 export { ovBetaOn } from './card/kind-card.tsx';
 export { KindIcon } from './card/kind-icon.tsx';
-export { previewNews } from './card/preview-news.ts';
 export { drawOf, openTemplate } from './draws/card-draw.ts';
 export { SharedTemplate } from './draws/shared-template.tsx';
 export { TemplateTabs } from './draws/template-tabs.tsx';

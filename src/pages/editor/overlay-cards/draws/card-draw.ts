@@ -7,7 +7,7 @@ export function drawOf({ definition, values }: OverlayCard): Draw | null {
 }
 
 /** Begins with what the card has by then: a rule may have changed it, too. `change` gives null to leave it. */
-export function changeDraw(card: OverlayCard, change: (draw: Draw) => Templates | null): void {
+function changeDraw(card: OverlayCard, change: (draw: Draw) => Templates | null): void {
   const draw = drawOf(card);
   const changed = draw && change(draw);
   if (changed) card.change(draw.field.k, changed);

@@ -37,7 +37,7 @@ export function gzRank(percent: number): Grade {
   return { t: 'N', c: '#b9c2cf' };
 }
 
-export const GZ_PAL = [
+const GZ_PAL = [
   ...['#ff5c8a', '#ffb020', '#22c3b5', '#7b6cff', '#ff7a45'],
   ...['#3fa7ff', '#9fd630', '#e05cff', '#ff4d4d', '#14b8a6'],
 ];

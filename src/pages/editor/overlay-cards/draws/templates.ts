@@ -37,7 +37,7 @@ interface DrawKind {
 
 type Fields = Readonly<Record<string, unknown>>;
 
-export const RW_PAL = [
+const RW_PAL = [
   ...['#ff5c8a', '#ffb020', '#22c3b5', '#7b6cff', '#ff7a45', '#3fa7ff'],
   ...['#9fd630', '#e05cff', '#ff4d4d', '#14b8a6', '#f5c400', '#8b5cf6'],
 ];

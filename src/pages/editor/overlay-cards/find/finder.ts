@@ -79,14 +79,14 @@ const OV_YOMI: Readonly<Record<string, string>> = {
 };
 
 /** The same for wide and narrow letters, and for both kana. */
-export function ovNorm(text: string): string {
+function ovNorm(text: string): string {
   return text
     .normalize('NFKC')
     .toLowerCase()
     .replace(/[ァ-ヶ]/g, (kana) => String.fromCharCode(kana.charCodeAt(0) - 0x60));
 }
 
-export function ovHit(text: string, words: string): boolean {
+function ovHit(text: string, words: string): boolean {
   const [whole, wanted] = [ovNorm(text), ovNorm(words)];
   return whole.includes(wanted) || (isKeyOf(OV_YOMI, wanted) && whole.includes(ovNorm(OV_YOMI[wanted] ?? '')));
 }
