@@ -16,7 +16,7 @@ export function ConnectControl() {
   const main = MAIN_BUTTONS[look];
   const press = usePress(() => main?.press?.());
   return (
-    <div class={`connect connect-${look}`}>
+    <div class={`connect connect-${look}`} style={{ '--sites': ready.length }}>
       {main && (
         <button
           type="button"
