@@ -71,6 +71,11 @@ function Ranking({ card, record }: { card: StaticCard; record: AccountRankings }
     noteChange(card, rankings);
     changeRanking(metric, { rankTheme: withoutPastSeason(look.rankTheme), ...fields });
   };
+  const reset = () => {
+    // What was typed just before is a step of its own.
+    void rankings.flush();
+    change(DEFAULTS);
+  };
   const form = { settings: look, onChange: change };
   return (
     <OverlayCard
@@ -98,7 +103,7 @@ function Ranking({ card, record }: { card: StaticCard; record: AccountRankings }
             ))}
           </div>
           <div class="overlay-card-buttons">
-            <Button kind="quiet" title="表示設定を初期値に戻す" onPress={() => change(DEFAULTS)}>
+            <Button kind="quiet" title="表示設定を初期値に戻す" onPress={reset}>
               設定を初期化
             </Button>
             <Button kind="danger" title="順位の集計を0に戻す" onPress={() => resetTotals(metric, totals)}>
