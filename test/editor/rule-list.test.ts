@@ -111,6 +111,25 @@ test('rules are put in order, also among those of one kind, and copies stand bel
   await expect.poll(editor.ruleNames).toEqual(storedNames());
 });
 
+test('a list that is read while rules are put in order does not bring the former order back', async () => {
+  const { site } = studio.practice;
+  const editor = await openRules();
+  const [first, second, ...others] = await editor.ruleNames();
+  site.answer('/api/web/actions/reorder', { lateMs: 1500 });
+  await editor.onCard(String(second), '上へ');
+  const path = `/api/web/actions/${stored()[2]?.id}/flag`;
+  site.answer(path, { status: 502 });
+  await editor.card(String(others[0])).getByTitle('フラグ（分類）').click();
+  await editor.choose('大事件');
+  await expect.poll(editor.news).toContain('フラグを設定できませんでした');
+  await expect.poll(storedNames).toEqual([second, first, ...others]);
+  await expect.poll(editor.ruleNames).toEqual([second, first, ...others]);
+  site.answer('/api/web/actions/reorder', null);
+  site.answer(path, null);
+  await editor.onCard(String(second), '下へ');
+  await expect.poll(storedNames).toEqual([first, second, ...others]);
+});
+
 test('a gift that has ended can be changed for one like it, and none has ended while the list is missing', async () => {
   const { data } = studio.practice.site;
   const [rose] = stored();

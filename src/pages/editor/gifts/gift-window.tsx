@@ -43,6 +43,7 @@ function GiftChoice({ isForTrigger = false }: GiftWish) {
         <Platforms />
         <TextField
           bare
+          eager
           startsFocused
           label="名前で検索"
           placeholder="名前で検索..."

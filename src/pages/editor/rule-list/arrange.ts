@@ -4,13 +4,14 @@ import { createNewestWrite } from '../saving/newest-write.ts';
 import { ask } from '../saving/request.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
 import { acSorted, type PriceOrder, sameOrder } from './order.ts';
-import { actions, actionsSetId, changeActions } from './rules.ts';
+import { actions, actionsSetId, changeActions, loadActions } from './rules.ts';
 
 /** In which order the rules stand, which the stream's gift list follows. */
 
-const saveOrder = createNewestWrite((setId, ids: readonly number[]) =>
-  ask('POST', '/api/web/actions/reorder', { body: { setId, ids } }),
-);
+const saveOrder = createNewestWrite(async (setId, ids: readonly number[]) => ({
+  ids,
+  answer: await ask('POST', '/api/web/actions/reorder', { body: { setId, ids } }),
+}));
 
 /** Stays on the page also when it couldn't be saved. */
 export async function arrange(rules: readonly WebAction[]): Promise<void> {
@@ -23,10 +24,20 @@ export async function arrange(rules: readonly WebAction[]): Promise<void> {
 /** Saves the order that is on the page, if the page still has that set. */
 export async function persistOrder(setId: number): Promise<void> {
   if (actionsSetId.value !== setId) return;
-  const answer = await saveOrder(setId, actions.value?.map(({ id }) => id) ?? []);
-  if (!answer || answer.ok) return;
+  const saved = await saveOrder(setId, shownIds());
+  if (!saved) return;
+  const { ids, answer } = saved;
+  if (answer.ok) {
+    // Rules that were read meanwhile stand in their former order.
+    if (actionsSetId.value === setId && String(shownIds()) !== String(ids)) await loadActions();
+    return;
+  }
   const why = answer.status ? '開き直すと元の順番に戻ります' : '通信エラー';
   pcToast(`並べ替えを保存できませんでした（${why}）`);
+}
+
+function shownIds(): number[] {
+  return actions.value?.map(({ id }) => id) ?? [];
 }
 
 export const PRICE_ORDERS: Readonly<Record<PriceOrder, { label: string; title: string }>> = {
