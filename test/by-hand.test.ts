@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { environmentFor } from '../practice/preload.ts';
 import { startPracticeRcon } from '../practice/rcon.ts';
 import { startPracticeSite } from '../practice/site.ts';
+import { startPracticeTiktok } from '../practice/tiktok.ts';
 import type { ActionSet } from '../src/rules/records.ts';
 import { cleanUp, startTestServer } from './server.ts';
 import { signIn } from './sign-in.ts';
@@ -11,16 +13,15 @@ afterEach(async () => {
   for (const one of open.splice(0)) await one.close();
 });
 
-test("from a button to the game: a rule by hand, and a sample viewer's gift that sets the same rule off", async () => {
-  const site = await startPracticeSite({ token: 'test-token' });
-  // The only gift that a sample viewer can choose.
-  const rose = { gifts: { 5655: { coins: 1 } }, names: { 5655: { US: 'Rose' } }, observations: { 5655: { JP: 1 } } };
-  site.answer('/api/catalog', { status: 200, json: { version: 1, ...rose } });
+test("from a button to the game: a rule by hand, and a sample viewer's follow that sets the same rule off", async () => {
+  const tiktok = await startPracticeTiktok();
+  const site = await startPracticeSite({ token: 'test-token', signing: tiktok.signing });
   const game = await startPracticeRcon({ players: ['local-user'] });
-  const env = { QVR_SITE_URL: site.url, RCON_HOST: game.host, RCON_PASSWORD: game.password };
+  const practice = { QVR_SITE_URL: site.url, RCON_HOST: game.host, RCON_PASSWORD: game.password };
+  const env = { ...environmentFor(tiktok.hosts), ...practice };
   const server = await startTestServer({ env });
   const { ask, connect } = await signIn(server.url);
-  open.push(site, game);
+  open.push(site, game, tiktok);
 
   let sets: ActionSet[] = [];
   const socket = connect();
@@ -35,14 +36,18 @@ test("from a button to the game: a rule by hand, and a sample viewer's gift that
   }, 10_000);
 
   const [set] = sets;
-  const rule = set?.actions.find(({ triggerData }) => triggerData.giftName === 'Rose');
-  const effect = 'asplayer local-user give local-user cooked_chicken 1';
-  const effects = () => game.commands.filter((command) => command === effect).length;
+  const rule = set?.actions.find(({ triggerType }) => triggerType === 'follow');
+  const effects = () => game.commands.filter((command) => /^asplayer local-user .*sunflower/.test(command)).length;
   socket.emit('manualExecute', { username: 'local-user', actionId: rule?.id });
   await vi.waitFor(() => expect(effects()).toBe(1), 10_000);
 
-  const answer = await ask('control/test-send', { kind: 'gift', setId: String(set?.id) });
-  expect(await answer.json()).toEqual({ success: true });
+  // Rules answer viewers only while their set is live.
+  await ask('live/connect', { channelId: '@practice', platform: 'tiktok' });
+  await vi.waitFor(
+    async () => expect(await (await ask('live/status')).json()).toMatchObject({ state: 'connected' }),
+    10_000,
+  );
+  socket.emit('testSend', { username: 'local-user', kind: 'follow', setId: set?.id });
   await vi.waitFor(() => expect(effects()).toBe(2), 10_000);
-  await vi.waitFor(() => expect(game.commands.join('\n')).toMatch(/title @a title .*焼き鳥の差し入れ ×1/), 10_000);
+  await vi.waitFor(() => expect(game.commands.join('\n')).toMatch(/title @a subtitle .*サンプル/), 10_000);
 });

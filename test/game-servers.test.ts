@@ -6,14 +6,25 @@ import { makeWorld, readWorld } from '../practice/minecraft/world.ts';
 import { environmentFor } from '../practice/preload.ts';
 import { ownAddress } from '../practice/rcon.ts';
 import { startPracticeSite } from '../practice/site.ts';
+import type { ActionSet } from '../src/rules/records.ts';
 import { cleanUp, startTestServer, testFolder } from './server.ts';
-import { signIn } from './sign-in.ts';
+import { type OwnPage, signIn } from './sign-in.ts';
 
 const open: { close(): unknown }[] = [];
 afterEach(async () => {
   await cleanUp();
   for (const one of open.splice(0)) await one.close();
 });
+
+/** The streamer sets off by hand what a follow does in this set. */
+async function runFollowRule(own: OwnPage, setId: number) {
+  const page = own.connect();
+  open.push(page);
+  const { sets } = await new Promise<{ sets: ActionSet[] }>((resolve) => page.once('streamerUpdate', resolve));
+  const rules = sets.find(({ id }) => id === setId)?.actions;
+  const rule = rules?.find(({ triggerType }) => triggerType === 'follow');
+  page.emit('manualExecute', { username: 'local-user', actionId: rule?.id });
+}
 
 test('a new streamer presses start, and gifts reach the game; reset, import and the end keep the worlds', async () => {
   const site = await startPracticeSite({ token: 'test-token' });
@@ -54,7 +65,7 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   await running(first);
   await hears('mcServerLog', { msg: expect.stringContaining('Enabling AsPlayerBridge v') });
   await hears('mcServerLog', { msg: expect.stringContaining('🎮 op Alice') });
-  expect(await ask('control/test-send', { kind: 'follow', setId: first })).toEqual(accepted);
+  await runFollowRule(own, first);
   await hears('mcServerLog', { msg: expect.stringContaining('🎮 asplayer Alice ') });
   // From the first press to the game, the start button never comes back.
   const states = heard.filter(([event]) => event === 'mcStatus').map(([, { status }]) => status);
@@ -119,7 +130,7 @@ test('a game that outlives the program still gets its gifts, also after somebody
   await vi.waitFor(isPlaying, 10_000);
   await own.ask('mc-server/start', { setId });
   await vi.waitFor(() => expect(second.sessionLog()).toContain('ポートの競合でサーバーを起動できませんでした'), 20_000);
-  await own.ask('control/test-send', { kind: 'follow', setId });
+  await runFollowRule(own, setId);
   await vi.waitFor(() => expect(second.sessionLog()).toContain('⚡ 実行: asplayer Alice'), 10_000);
   await isPlaying();
 });

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeRcon, startPracticeRcon } from '../practice/rcon.ts';
 import { type PracticeSite, startPracticeSite } from '../practice/site.ts';
-import { usePractice } from './browser.ts';
+import { connected, usePractice } from './browser.ts';
 import { cleanUp, startTestServer, type TestServer } from './server.ts';
 import { signIn } from './sign-in.ts';
 
@@ -55,14 +55,14 @@ test('a rule runs on the newest page of the streamer, once, and the next live ke
 
   const own = await signIn(server.url);
   const other = sets.find(({ id }) => id !== rule?.set_id);
-  await own.ask('control/open-set', { setId: other?.id });
+  await own.ask(`web/sets/${other?.id}/active`, {});
   const effects = () => game.commands.filter((command) => command.includes('cooked_chicken')).length;
-  for (const [times, path] of ['/control', '/'].entries()) {
-    // Each is open beside the earlier ones.
-    const page = await pages.open(server.url + path);
-    await page.waitForLoadState('networkidle');
+  for (const times of [1, 2]) {
+    // The second is open beside the first.
+    const page = await pages.open(server.url);
+    await connected(page);
     expect(await run()).toBe('');
-    await vi.waitFor(() => expect(effects()).toBe(times + 1), 5000);
+    await vi.waitFor(() => expect(effects()).toBe(times), 5000);
   }
   expect(await (await own.ask('web/active-set')).json()).toEqual({ setId: other?.id });
 });

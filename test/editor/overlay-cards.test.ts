@@ -1,17 +1,13 @@
 /** The overlays that the member site draws, from their cards in the editor to the streaming software. */
 import type { Locator } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { usePractice } from '../browser.ts';
+import { signIn } from '../sign-in.ts';
 import { hands, startStudio } from './studio.ts';
 
 const studio = usePractice(startStudio);
 
 const ask = (path: string, init?: RequestInit) => fetch(studio.practice.url + path, init);
-const sent = (method: string, body: object): RequestInit => ({
-  method,
-  headers: { 'content-type': 'application/json' },
-  body: JSON.stringify(body),
-});
 
 test('a module comes from the site as it is, and a test that reaches no overlay is no success', async () => {
   const module = await ask('/overlays/jar.js?v=1');
@@ -26,8 +22,9 @@ test('a module comes from the site as it is, and a test that reaches no overlay 
   const tryOut = () =>
     Promise.all(
       [{ target: 'jar' }, {}].map(async (to) => {
-        const body = { kind: 'gift', ...to };
-        return (await ask('/api/web/test-send', sent('POST', body))).status;
+        const body = JSON.stringify({ kind: 'gift', ...to });
+        const headers = { 'content-type': 'application/json' };
+        return (await ask('/api/web/test-send', { method: 'POST', headers, body })).status;
       }),
     );
   expect(await tryOut()).toEqual([200, 200]);
@@ -91,7 +88,9 @@ test('a gift falls into the jar, as large as the slider says, on stream and as a
   expect(await preview.evaluate('window.isTheSame')).toBe(true);
 
   // Somebody sends a real one: it begins anew, and the preview isn't told.
-  await ask('/api/control/test-send', sent('POST', { kind: 'gift', setId: 1 }));
+  const streamer = (await signIn(studio.practice.url)).connect();
+  onTestFinished(() => void streamer.close());
+  streamer.emit('testSend', { username: 'local-user', kind: 'gift', setId: 1 });
   await expect.poll(() => stream.locator('img').count()).toBe(1);
   await expect.poll(() => stream.getByText('500 / 300').count()).toBe(0);
 

@@ -2,8 +2,11 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { Socket } from 'socket.io-client';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { environmentFor } from '../../practice/preload.ts';
 import { type PracticeRcon, startPracticeRcon } from '../../practice/rcon.ts';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import { type PracticeTiktok, startPracticeTiktok } from '../../practice/tiktok.ts';
+import { give } from '../../practice/tiktok-messages.ts';
 import type { Action, ActionSet } from '../../src/rules/records.ts';
 import { cleanUp, startTestServer, type TestServer } from '../server.ts';
 import { type OwnPage, signIn } from '../sign-in.ts';
@@ -14,6 +17,8 @@ import { connected, inPage, useOverlays } from './browser.ts';
 const overlays = useOverlays();
 /** What a spin can win, each with a word of the command that its rule sends. */
 const PRIZES: Record<string, string> = { Rose: 'cooked_chicken', 'Finger Heart': 'instant_health' };
+const MIKA = { id: '71', handle: 'mika', nickname: 'ミカ' };
+let tiktok: PracticeTiktok;
 let site: PracticeSite;
 let game: PracticeRcon;
 let server: TestServer;
@@ -22,10 +27,8 @@ let socket: Socket;
 let rules: readonly Action[] = [];
 
 beforeAll(async () => {
-  site = await startPracticeSite({ token: 'test-token' });
-  // The only gift that a sample viewer can choose.
-  const rose = { gifts: { 5655: { coins: 1 } }, names: { 5655: { US: 'Rose' } }, observations: { 5655: { JP: 1 } } };
-  site.answer('/api/catalog', { status: 200, json: { version: 1, ...rose } });
+  tiktok = await startPracticeTiktok();
+  site = await startPracticeSite({ token: 'test-token', signing: tiktok.signing });
   site.data.save('overlay_settings', {
     set_id: 1,
     slot: 0,
@@ -34,7 +37,12 @@ beforeAll(async () => {
   site.data.save('roulettes', { id: 1, gifts: Object.keys(PRIZES) });
   game = await startPracticeRcon({ players: ['local-user'] });
   server = await startTestServer({
-    env: { QVR_SITE_URL: site.url, RCON_HOST: game.host, RCON_PASSWORD: game.password },
+    env: {
+      ...environmentFor(tiktok.hosts),
+      QVR_SITE_URL: site.url,
+      RCON_HOST: game.host,
+      RCON_PASSWORD: game.password,
+    },
   });
 
   own = await signIn(server.url);
@@ -47,17 +55,27 @@ beforeAll(async () => {
     expect(rules).not.toEqual([]);
     expect(game.commands).toContain('op local-user');
   }, 10_000);
+  await own.ask('live/connect', { channelId: '@practice', platform: 'tiktok' });
+  await vi.waitFor(async () => {
+    expect(await (await own.ask('live/status')).json()).toMatchObject({ state: 'connected' });
+  }, 10_000);
 });
 afterAll(async () => {
   socket?.close();
   await cleanUp();
   await site?.close();
   await game?.close();
+  await tiktok?.close();
 });
 
 /** A page of the server. Its clock runs as usual, and can be turned on. */
 const open = (address: string) =>
   overlays.open(new URL(address, server.url).href, { before: (page) => page.clock.install() });
+
+function giveRose() {
+  const gift = tiktok.gifts.find(({ name }) => name === 'Rose') ?? expect.fail('There is no Rose');
+  tiktok.send(give({ from: MIKA, gift }));
+}
 
 /** Runs a rule by hand. */
 function run(name: string) {
@@ -88,14 +106,12 @@ test('a gift moves the ranking, counts up the smart bar and lights the band of i
   await connected(list);
   await bar.locator('#v-coins', { hasText: /^0$/ }).waitFor();
 
-  const answer = await own.ask('control/test-send', { kind: 'gift', setId: 1 });
-  expect(await answer.json()).toEqual({ success: true });
+  giveRose();
   const band = list.locator('.qvr-gf-t', { hasText: '焼き鳥の差し入れ' });
   expect(await band.locator('.qvr-gf-ct').textContent()).toBe('x1');
-  const viewer = (await band.locator('.qvr-gf-st').textContent()) ?? '';
-  expect(viewer).toMatch(/^サンプル/);
+  expect(await band.locator('.qvr-gf-st').textContent()).toMatch(/^ミカ/);
   await bar.locator('#v-coins', { hasText: /^1$/ }).waitFor();
-  await ranking.locator('.rank-1', { hasText: viewer }).locator('.coin', { hasText: /1$/ }).waitFor();
+  await ranking.locator('.rank-1', { hasText: 'ミカ' }).locator('.coin', { hasText: /1$/ }).waitFor();
   await vi.waitFor(() => expect(given()).toEqual({ Rose: 1, 'Finger Heart': 0 }), 5000);
 });
 
@@ -108,7 +124,7 @@ test('the overlays on the member site show the same gift within a second', async
   ]);
   await connected(list);
   const coins = Number(await bar.locator('#v-coins', { hasText: /^[0-9]+$/ }).textContent());
-  await own.ask('control/test-send', { kind: 'gift', setId: 1 });
+  giveRose();
   await list.locator('.qvr-gf-t', { hasText: '焼き鳥の差し入れ' }).waitFor({ timeout: 1000 });
   await bar.locator('#v-coins', { hasText: new RegExp(`^${coins + 1}$`) }).waitFor({ timeout: 3000 });
   await ranking.locator('.rank-1').waitFor();
@@ -134,7 +150,7 @@ test('a roulette lands on the winner, whose rule runs once however many pages sh
 test('a member site that falls silent holds up no press here with its pictures', async () => {
   const paths = Array.from({ length: 8 }, (_, index) => `/oi/${index}.png`);
   for (const path of paths) site.answer(path, 'never');
-  const page = await open('/control');
+  const page = await open('/overlay');
   await inPage(page, `window.pictures = ${JSON.stringify(paths)}.map((src) => Object.assign(new Image(), { src }))`);
   await vi.waitFor(() => expect(site.requests.filter(({ path }) => paths.includes(path)).length).toBeGreaterThan(5));
   const answered = inPage<number>(page, "fetch('/api/live/status').then(({ status }) => status)");

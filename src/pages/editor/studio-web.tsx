@@ -36,7 +36,7 @@ import { flushSaves, leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, ShareCodeWindows, startSets } from './sets/index.ts';
 import { SpeechControl, startSpeech } from './speech/index.ts';
 import { startStore } from './store/index.ts';
-import { Button, LinkButton } from './ui/index.ts';
+import { Button } from './ui/index.ts';
 import { followUpdates, UpdateBar } from './updates/index.tsx';
 import { startWristband } from './wristband/index.ts';
 
@@ -120,7 +120,6 @@ function showPage() {
       <SpeechControl />
       <LiveMonitor />
       <LogButton />
-      <LinkButton href="/control">操作ページ</LinkButton>
       <HelpButton />
       <AccountButton onReport={reportProblem} />
       <DisconnectBanner />
