@@ -8,6 +8,7 @@ import type { Services } from '../services.ts';
 import { fetchFile } from './fetch-file.ts';
 import { unzip } from './plain-files.ts';
 import { readJson } from './read-json.ts';
+import { environmentForStrangers } from './strangers.ts';
 
 /**
  * Programs that the member site offers and that run on the streamer's machine. Each version has a folder of its own,
@@ -148,8 +149,10 @@ export function startProgram(
   args: string[],
   options: SpawnOptions,
 ): ChildProcess {
-  // A stranger's program doesn't get the account's token.
-  const { AUTH_TOKEN, SESSION_SECRET, ...env } = process.env;
   const command = PROGRAM_LAUNCHER ? [PROGRAM_LAUNCHER, file, ...args] : [file, ...args];
-  return spawn(command[0] as string, command.slice(1), { windowsHide: true, ...options, env });
+  return spawn(command[0] as string, command.slice(1), {
+    windowsHide: true,
+    ...options,
+    env: environmentForStrangers(),
+  });
 }
