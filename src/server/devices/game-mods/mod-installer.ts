@@ -159,7 +159,11 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
   ) {
     if (loader !== 'godot') return;
     const path = join(dir, CONFIG);
-    const before = await readFile(path, 'utf8').catch(() => null);
+    const before = await readFile(path, 'utf8').catch((error) => {
+      if (error.code === 'ENOENT') return null;
+      // Written anew, it would lose what others have in it.
+      throw error;
+    });
     const after = withAutoload(before ?? '', id, isWanted ? `${target}/${script}` : null);
     if (!isWanted && ownsConfig && isEmptyConfig(after)) await rm(path, { force: true });
     else if (after !== (before ?? '')) replaceFile(path, after);
