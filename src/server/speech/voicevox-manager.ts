@@ -140,7 +140,9 @@ export function createVoicevoxManager(services: Pick<Services, 'config' | 'log'>
       return;
     }
     try {
+      // It may bring the same version, and start it.
       await updating;
+      if (engine) return;
       enter('downloading');
       await install(release, {
         downloading(part) {

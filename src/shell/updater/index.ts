@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { errorText } from '../../server/lib/guard.ts';
 import type { Release } from '../../server/lib/site-programs.ts';
 import { chooseVersion, installedCopy, isNewer, versionsFolder } from './versions.ts';
@@ -51,7 +52,10 @@ export function createUpdater({ programDir, userDataDir, log, onDownloaded }: Up
     log(`更新あり version=${version} → DL開始`);
     try {
       const { installedPrograms, installProgram, removeProgram } = await import('../../server/lib/site-programs.ts');
-      const isHere = installedPrograms(folder).some((one) => one.version === version && one.told.sha256 === sha256);
+      const isHere = installedPrograms(folder).some(
+        // A virus scanner may have taken the file away.
+        (one) => one.version === version && one.told.sha256 === sha256 && existsSync(one.file),
+      );
       const order = { signal: new AbortController().signal, downloading() {}, extracting() {} };
       if (!isHere) await installProgram(folder, release, order);
       for (const other of installedPrograms(folder)) {

@@ -89,6 +89,11 @@ test('what the installer has brought runs when it is newer, or when the newer ve
   updater.install();
   writeFileSync(join(userDataDir, 'versions', '1.10.0', 'src/shell/program.ts'), 'import "./gone.ts";');
   expect(startedVersion()).toBe('1.9.0');
+  // A virus scanner has taken the file: it is fetched anew.
+  rmSync(join(userDataDir, 'versions', '1.10.0', 'src/shell/program.ts'));
+  await look();
+  updater.install();
+  expect(startedVersion()).toBe('1.10.0');
   installCopy('2.0.0');
   expect(startedVersion()).toBe('2.0.0');
   expect(await look()).toBe('更新なし（最新版）');
