@@ -123,6 +123,9 @@ test("a page from elsewhere can't act as the streamer", async () => {
   expect(await statusOf('/api/rules', { headers: link })).toBe(403);
   expect(await statusOf('/', { method: 'POST', headers: link })).toBe(403);
   expect(await statusOf('/logout', { headers: link })).toBe(403);
+  // A viewer's link, opened in the streamer's browser and sent on from there.
+  const sentOn = { 'sec-fetch-site': 'none', 'sec-fetch-dest': 'document' };
+  expect(await statusOf('/logout', { headers: sentOn })).toBe(403);
   // A rule's picture, which our own gift list loads.
   expect(await statusOf('/logout', { headers: { cookie, 'sec-fetch-dest': 'image' } })).toBe(403);
   expect(await statusOf('/socket.io/?EIO=4&transport=polling&overlay=1', { headers: foreign })).toBe(403);

@@ -58,9 +58,11 @@ export function mountGate(
   services: Pick<Services, 'config' | 'db' | 'gate' | 'log' | 'player' | 'shell'>,
 ): void {
   app.get('/logout', (request, response) => {
-    const { 'sec-fetch-dest': opensAs = 'document' } = request.headers;
-    // A page of ours loads the pictures of rules, and one of them could have this address.
-    if (requestOrigin(request.headers, services.config.HTTP_PORT) !== 'own' || opensAs !== 'document') {
+    // A page of ours loads the pictures of rules, and one of them could have this address. A link that opens in the
+    // streamer's own browser could lead here as well, and looks as if the address had been typed.
+    const { 'sec-fetch-dest': opensAs = 'document', 'sec-fetch-site': from = 'same-origin' } = request.headers;
+    const isPressed = opensAs === 'document' && from === 'same-origin';
+    if (requestOrigin(request.headers, services.config.HTTP_PORT) !== 'own' || !isPressed) {
       response.sendStatus(403);
       return;
     }
