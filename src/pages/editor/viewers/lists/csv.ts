@@ -39,11 +39,11 @@ function toCsv(head: string, rows: readonly (readonly Cell[])[]): string {
   return `\uFEFF${[head, ...rows.map((row) => row.map(cell).join(','))].join('\r\n')}`;
 }
 
-/** A name that looks like a formula stays a text. */
+/** A name that looks like a formula stays a text. Spreadsheets in Japanese take the wide signs for the narrow ones. */
 function cell(value: Cell): string {
   const text = String(value ?? '');
   const isNumber = text.trim() !== '' && Number.isFinite(Number(text));
-  const safe = /^[=+\-@\t\r]/.test(text) && !isNumber ? `'${text}` : text;
+  const safe = /^[=+\-@＝＋－＠\t\r]/.test(text) && !isNumber ? `'${text}` : text;
   return /[",\n\r]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
 }
 
