@@ -7,7 +7,7 @@ export function siteUrl(path: string | null | undefined): string | null {
 
 /** Null for what is no web page. A creator can write any address. */
 export function webAddress(address: string): string | null {
-  if (!URL.canParse(address, boot.STUDIO_SITE_ORIGIN)) return null;
+  if (!address || !URL.canParse(address, boot.STUDIO_SITE_ORIGIN)) return null;
   const { protocol, href } = new URL(address, boot.STUDIO_SITE_ORIGIN);
   return /^https?:$/.test(protocol) ? href : null;
 }

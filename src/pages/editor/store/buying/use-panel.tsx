@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { Button, CopyField, FrameBox } from '../../ui/index.ts';
+import { webAddress } from '../addresses.ts';
 import { storeList } from '../store-list.ts';
 import { closeUse, type Use, use } from './getting.ts';
 
@@ -13,6 +14,7 @@ function Panel({ now }: { now: Use }) {
   const box = useRef<HTMLElement>(null);
   // The tile that was pressed may stand far below.
   useEffect(() => box.current?.scrollIntoView({ block: 'nearest' }), []);
+  const preview = now.is === 'there' && webAddress(now.preview);
   const title = storeList.value.works.find(({ id }) => id === now.id)?.title ?? '';
   return (
     <section ref={box} class="panel store-use">
@@ -33,7 +35,7 @@ function Panel({ now }: { now: Use }) {
             がおすすめ）。ギフトやコメントが作品に届きます。
           </p>
           <CopyField value={now.url} label="配信ソフトに貼るURL" button="コピー" />
-          {now.preview && <FrameBox isForeign title="見本" src={now.preview} width={1920} height={1080} />}
+          {preview && <FrameBox isForeign title="見本" src={preview} width={1920} height={1080} />}
         </>
       )}
     </section>

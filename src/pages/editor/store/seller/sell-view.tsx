@@ -114,11 +114,11 @@ function AgreeForm({ creator }: { creator: Creator | null }) {
           // biome-ignore lint/security/noDangerouslySetInnerHtml: the maker's own terms.
           dangerouslySetInnerHTML={{ __html: creator?.termsHtml ?? '' }}
           onClick={(event) => {
-            const link = (event.target as Element).closest('a');
-            if (!link) return;
+            const address = (event.target as Element).closest('a')?.getAttribute('href');
+            if (!address) return;
             // Not in the editor's place.
             event.preventDefault();
-            openOutside(link.href);
+            openOutside(address);
           }}
         />
       </div>
