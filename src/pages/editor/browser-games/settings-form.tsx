@@ -12,7 +12,7 @@ export function GameSettingsForm({ settings: { game, record, shown } }: { settin
     void record.read();
     form.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
     // The game may have switched its list off itself, and the phone page changes the same record.
-    const follow = () => void (document.hidden ? record.flush() : record.read());
+    const follow = () => void (document.hidden || record.read());
     document.addEventListener('visibilitychange', follow);
     return () => {
       document.removeEventListener('visibilitychange', follow);

@@ -89,7 +89,7 @@ const PREPARE = { title: '準備する', steps: ['login', 'style', 'svc'] } as c
 const CONNECT = { title: '配信につなぐ', steps: ['connect'] } as const;
 const NOT_KNOWN = { title: '', steps: [] } as const;
 
-export const START_GROUPS: Readonly<Record<Style | 'none', Groups>> = {
+const START_GROUPS: Readonly<Record<Style | 'none', Groups>> = {
   none: [PREPARE, NOT_KNOWN, NOT_KNOWN, CONNECT],
   game: [
     PREPARE,
@@ -125,7 +125,7 @@ export function stepDone(id: StepId, facts: Facts): boolean {
 }
 
 /** There is still something to change in it. */
-export function flowReopenable(id: StepId, facts: Facts): boolean {
+function flowReopenable(id: StepId, facts: Facts): boolean {
   const { isDone, isManual } = START_STEPS[id];
   return id === 'style' || id === 'svc' || (isManual === true && !isDone?.(facts));
 }

@@ -69,7 +69,7 @@ export function fanShares(fans: BattleRecord['fans'], total: number): Share[] {
 
 export const CHART = { width: 560, height: 150 };
 
-export interface BattleLines {
+interface BattleLines {
   /** Points of an SVG line. */
   ours: string;
   theirs: string;
