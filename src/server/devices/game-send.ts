@@ -33,11 +33,14 @@ export interface GameSendResult {
   /** The game's answer, when there was one. */
   status?: number;
   error?: string;
+  /** The game was there and let the rule wait. */
+  hangs?: true;
   /** The member site sends it: the game runs in a browser. */
   skipped?: 'web';
 }
 
 const ANSWER_LIMIT_MS = 3000;
+const NO_ANSWER = '返事がありません';
 const FAILURE_LOG_PAUSE_MS = 60_000;
 
 export function createGameSend(services: Pick<Services, 'config'>): GameSend {
@@ -65,7 +68,7 @@ export function createGameSend(services: Pick<Services, 'config'>): GameSend {
       redirect: 'manual',
       signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
     }).catch((error) => {
-      throw new Error(error.name === 'TimeoutError' ? '返事がありません' : 'つながりません');
+      throw new Error(error.name === 'TimeoutError' ? NO_ANSWER : 'つながりません');
     });
     void response.body?.cancel().catch(() => {});
     return response;
@@ -113,7 +116,7 @@ export function createGameSend(services: Pick<Services, 'config'>): GameSend {
           toldAt.set(address, now);
           log(`⚠️ ゲームに送る: ${error}（${host}）。この手順だけ飛ばしました`);
         }
-        return { ok: false, error, ...answer };
+        return { ok: false, error, ...(error === NO_ANSWER && { hangs: true }), ...answer };
       }
       const { pick, amount } = step;
       const times = amount == null || amount === '' ? '' : ` ×${textOf(amount)}`;

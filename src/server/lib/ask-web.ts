@@ -66,6 +66,12 @@ async function textOf({ body }: Response): Promise<string> {
   return new TextDecoder().decode(Buffer.concat(pieces));
 }
 
+/** Whether a request has failed only after a long wait. */
+export function tookTooLong(error: unknown): boolean {
+  const { name, cause } = Object(error);
+  return /Timeout/.test(name) || (cause !== undefined && tookTooLong(cause));
+}
+
 /** Why a request failed. "fetch failed" says nothing; what it was is in the cause. */
 export function requestError(error: unknown): Error {
   if (error instanceof HttpRefusal) return error;

@@ -25,11 +25,11 @@ function createRunners(more: object = {}) {
   return createStepRunners({
     coins: { startGiftMultiplier: note('multiplier', null) },
     emitters: { emitLog: (message: string) => note('log')(message) },
-    gameSend: { runGameStep: ({ pick }: { pick: string }) => note('game')(pick) },
+    gameSend: { runGameStep: ({ pick }: { pick: string }) => note('game', {})(pick) },
     gameTexts: { mcSafeCmdName },
     log: { log: note('session log'), warn: note('warning') },
     metrics: { applyCounterDelta: note('add'), applyCounterSet: note('set') },
-    pavlok: { runPavlokSteps: (steps: Steps) => note('pavlok', Promise.resolve())(steps[0]?.stimulus) },
+    pavlok: { runPavlokSteps: (steps: Steps) => note('pavlok', Promise.resolve(true))(steps[0]?.stimulus) },
     rcon: {
       sendViaRcon: ([command]: string[]) => note('rcon', Promise.resolve(true))(command),
       wrapAtPlayer: (command: string, player: string) => `asplayer ${player} ${command}`,
@@ -37,7 +37,7 @@ function createRunners(more: object = {}) {
     relay: { relayEvent: note('relay') },
     roblox: { runRobloxSteps: (_: Steps, __: number, ___: number, options: object) => note('roblox')(options) },
     roulettes: { spinRoulette: note('spin') },
-    switchbot: { runSwitchbotSteps: (steps: Steps) => note('switchbot', Promise.resolve())(steps[0]?.command) },
+    switchbot: { runSwitchbotSteps: (steps: Steps) => note('switchbot', Promise.resolve(true))(steps[0]?.command) },
     ...more,
   } as unknown as Services);
 }
@@ -143,6 +143,34 @@ test('each step of a mixed rule goes to its own target', async () => {
     ['pavlok', 'vibe'],
     ['relay', 'captcha:fire', { test: true, card: 'captcha-icon', who: 'Bob', face: '', handle: 'bob' }],
   ]);
+});
+
+test('devices that are away hold up the rest of a rule once, not in each of its passes', async () => {
+  const after = (ms: number, what: string, answer: unknown) => async () => {
+    note(what)();
+    await new Promise((resolve) => setTimeout(resolve, ms));
+    return answer;
+  };
+  const steps: Steps = [
+    { type: 'command', command: 'press', target: 'switchbot' },
+    { type: 'pavlok', stimulus: 'vibe' },
+    { type: 'game', url: 'http://localhost:1', repeat: 2 },
+    { type: 'roblox', target: 'roblox' },
+    { type: 'command', command: 'say' },
+  ];
+  const running = createRunners({
+    switchbot: { runSwitchbotSteps: after(15_000, 'switchbot', false) },
+    pavlok: { runPavlokSteps: after(10_000, 'pavlok', false) },
+    gameSend: { runGameStep: after(3_000, 'game', { ok: false, hangs: true }) },
+    roblox: { runRobloxSteps: after(20_000, 'roblox', undefined) },
+  }).runMixSteps(steps, 100, 0, run);
+  await vi.runAllTimersAsync();
+  await running;
+  const times = (what: string) => done.filter((one) => one[1] === what).map(([at]) => at);
+  expect([times('switchbot').length, times('pavlok').length, times('game').length]).toEqual([1, 1, 3]);
+  expect(times('rcon')).toEqual([31_000, ...Array(99).fill(34_000)]);
+  // Nothing that the member site takes late is lost.
+  expect(times('roblox')).toHaveLength(100);
 });
 
 test('a wheel carries its hits until three in a row have led to it', async () => {

@@ -36,6 +36,9 @@ export interface StepRun extends GameEvent {
 /** Kinds of steps that act the same in every rule, whatever its device. */
 type OwnKind = 'wait' | 'goal' | 'win' | 'roulette' | 'multiplier';
 
+/** In a row. Each holds up the rest of the rule for seconds. */
+const MOST_UNANSWERED = 3;
+
 /** Hits lead to rules that may spin again: after this many in a row, a spin brings none. */
 const DEEPEST_HITS = 2;
 
@@ -107,11 +110,21 @@ export function createStepRunners(
     );
   }
 
-  async function runGame(step: Step, run: StepRun) {
-    // The member site sends to browser games itself.
-    if (step.web === true) return;
+  /** For the game steps of one run. */
+  function createGameRunner(run: StepRun): (step: Step) => Promise<void> {
     const log = (line: string) => services.emitters.emitLog(line, run.username);
-    await repeat(stepRepeat(step), stepIntervalMs(step), () => services.gameSend.runGameStep(step, run, log));
+    /** By address, the messages in a row that a game has left unanswered. */
+    const unanswered = new Map<unknown, number>();
+    return async (step) => {
+      // The member site sends to browser games itself.
+      if (step.web === true) return;
+      await repeat(stepRepeat(step), stepIntervalMs(step), async () => {
+        const before = unanswered.get(step.url) ?? 0;
+        if (before === MOST_UNANSWERED) return;
+        const { hangs } = await services.gameSend.runGameStep(step, run, log);
+        unanswered.set(step.url, hangs ? before + 1 : 0);
+      });
+    };
   }
 
   async function runCommand(step: Step, run: StepRun, tellNoPlayer: () => void) {
@@ -159,20 +172,29 @@ export function createStepRunners(
         run,
         '⚠️ 対象プレイヤーが未確定のため Minecraft コマンドをスキップしました（ルーレット/倍率/goal/win は実行します）',
       );
+      const runGame = createGameRunner(run);
       return runSteps(steps, times, intervalMs, async (step, isFirstPass) => {
         const { type } = step;
         if (isKeyOf(ownSteps, type)) await ownSteps[type](step, isFirstPass, run);
-        else await (type === 'game' ? runGame(step, run) : runCommand(step, run, tellNoPlayer));
+        else await (type === 'game' ? runGame(step) : runCommand(step, run, tellNoPlayer));
       });
     },
 
-    runMixSteps(steps, times, intervalMs, run) {
+    async runMixSteps(steps, times, intervalMs, run) {
       const tellNoPlayer = noPlayerNotice(
         run,
         '⚠️ 対象プレイヤーが未確定のため Minecraft コマンドをスキップしました（ほかの手順は実行します）',
       );
       const test = run.trial === 'hand';
-      const runSwitchbot = (step: Step) => services.switchbot.runSwitchbotSteps([step], 1, 0, { test });
+      const runGame = createGameRunner(run);
+      // A device that is away has cost this run its time once. The other steps don't wait for it in each pass.
+      let switchbotAnswers = true;
+      let pavlokAnswers = true;
+      async function runSwitchbot(step: Step) {
+        if (switchbotAnswers) switchbotAnswers = await services.switchbot.runSwitchbotSteps([step], 1, 0, { test });
+      }
+      /** Roblox games fetch what they are to do later anyway. */
+      let robloxSent = Promise.resolve();
       let units = run.units ?? 1;
       /** By kind of step; what is meant for a target that the kind doesn't have is left out. */
       const onTarget: Readonly<Record<Exclude<StepType, OwnKind>, (step: Step, target: unknown) => unknown>> = {
@@ -181,12 +203,15 @@ export function createStepRunners(
           return target === 'switchbot' && runSwitchbot(step);
         },
         scene: (step, target) => target === 'switchbot' && runSwitchbot(step),
-        game: (step, target) => (!target || target === 'game') && runGame(step, run),
-        pavlok: (step, target) =>
-          (!target || target === 'pavlok') && services.pavlok.runPavlokSteps([step], 1, 0, run.username),
-        async roblox(step, target) {
+        game: (step, target) => (!target || target === 'game') && runGame(step),
+        async pavlok(step, target) {
+          if (target && target !== 'pavlok') return;
+          if (pavlokAnswers) pavlokAnswers = await services.pavlok.runPavlokSteps([step], 1, 0, run.username);
+        },
+        roblox(step, target) {
           if (target !== 'roblox') return;
-          await services.roblox.runRobloxSteps([step], 1, 0, { test, label: run.actionName ?? '', units });
+          const options = { test, label: run.actionName ?? '', units };
+          robloxSent = robloxSent.then(() => services.roblox.runRobloxSteps([step], 1, 0, options));
           // The whole run counts its gifts once.
           units = 0;
         },
@@ -201,11 +226,12 @@ export function createStepRunners(
         wheel: (step) => relaySpin(step, run),
         gacha: (step) => relaySpin(step, run),
       };
-      return runSteps(steps, times, intervalMs, async (step, isFirstPass) => {
+      await runSteps(steps, times, intervalMs, async (step, isFirstPass) => {
         const { type, target } = step;
         if (isKeyOf(ownSteps, type)) await ownSteps[type](step, isFirstPass, run);
         else if (isKeyOf(onTarget, type)) await onTarget[type](step, target);
       });
+      await robloxSent;
     },
 
     fillCommand(command, playerName, { viewerName, viewerHandle }) {

@@ -29,7 +29,7 @@ export async function askSwitchbot(keys: SwitchbotKeys, path: string, body?: obj
     ...(body && { method: 'POST', body: JSON.stringify(body) }),
   };
   const text = await askWeb(API + path, request).catch((error) => {
-    throw refusalIn(error) ?? new Error(errorText(error) || 'SwitchBot APIへの接続に失敗しました');
+    throw refusalIn(error) ?? new Error(errorText(error) || 'SwitchBot APIへの接続に失敗しました', { cause: error });
   });
   const answer = asRecord(jsonOf(text));
   if (answer.statusCode === DONE) return answer.body;

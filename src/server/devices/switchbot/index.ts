@@ -4,6 +4,7 @@ import type { Step, Steps } from '../../../rules/records.ts';
 import { stepIntervalMs, stepRepeat } from '../../../rules/steps.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, clamp, countOf } from '../../../rules/values.ts';
+import { tookTooLong } from '../../lib/ask-web.ts';
 import { errorText } from '../../lib/guard.ts';
 import { sleep } from '../../lib/sleep.ts';
 import { createRepeat } from '../../lib/turns.ts';
@@ -14,11 +15,15 @@ import { askSwitchbot, type SwitchbotKeys, SwitchbotRefusal } from './cloud.ts';
 
 /** Switches and scenes of the streamer's SwitchBot account. */
 export interface Switchbot {
-  /** Settles after the last pass and never fails. `test`: the streamer tries the steps by hand. */
-  runSwitchbotSteps(steps: Steps, times: number, intervalMs: number, options?: { test?: boolean }): Promise<void>;
+  /**
+   * Settles after the last pass and never fails. False when there is no use in asking again soon: nobody answers, or
+   * nobody can be asked. `test`: the streamer tries the steps by hand.
+   */
+  runSwitchbotSteps(steps: Steps, times: number, intervalMs: number, options?: { test?: boolean }): Promise<boolean>;
 }
 
 const LONGEST_WAIT_S = 3600;
+const FAILURE_LOG_PAUSE_MS = 10_000;
 
 /** Null until the streamer has stored both here. */
 function storedKeys({ db }: Pick<Services, 'db'>): SwitchbotKeys | null {
@@ -29,13 +34,18 @@ function storedKeys({ db }: Pick<Services, 'db'>): SwitchbotKeys | null {
 export function createSwitchbot(services: Pick<Services, 'config' | 'db' | 'emitters'>): Switchbot {
   const repeat = createRepeat();
 
-  /** Says each reason once: a lamp that is away would otherwise fill the log. */
-  function createFailureNote(): (error: unknown) => void {
-    const told = new Set<string>();
+  /** By reason, when it was told last. */
+  const toldAt = new Map<string, number>();
+
+  /** Says each reason once in a while: a lamp that is away would otherwise fill the log. The streamer's own try is told. */
+  function createFailureNote(test: boolean): (error: unknown) => void {
+    const told = test ? new Map<string, number>() : toldAt;
     return (error) => {
       const reason = errorText(error);
-      if (!told.has(reason)) services.emitters.emitLog(`⚠️ SwitchBot: 実行できませんでした（${reason}）`);
-      told.add(reason);
+      const now = Date.now();
+      if (now - (told.get(reason) ?? Number.NEGATIVE_INFINITY) < FAILURE_LOG_PAUSE_MS) return;
+      told.set(reason, now);
+      services.emitters.emitLog(`⚠️ SwitchBot: 実行できませんでした（${reason}）`);
     };
   }
 
@@ -57,7 +67,12 @@ export function createSwitchbot(services: Pick<Services, 'config' | 'db' | 'emit
 
   return {
     async runSwitchbotSteps(steps, times, intervalMs, { test = false } = {}) {
-      const noteFailure = createFailureNote();
+      let isOfUse = true;
+      const tell = createFailureNote(test);
+      const noteFailure = (error: unknown) => {
+        if (tookTooLong(error)) isOfUse = false;
+        tell(error);
+      };
       const keys = storedKeys(services);
       if (keys) {
         await repeat(times, intervalMs, async () => {
@@ -66,10 +81,12 @@ export function createSwitchbot(services: Pick<Services, 'config' | 'db' | 'emit
       } else if (services.config.AUTH_TOKEN) {
         await runAtSite(services.config, 'switchbot', { steps, times, intervalMs, test }).catch(noteFailure);
       } else {
+        isOfUse = false;
         services.emitters.emitLog(
           '⚠️ SwitchBot: トークン未設定のため実行をスキップしました（設定画面で保存してください）',
         );
       }
+      return isOfUse;
     },
   };
 }

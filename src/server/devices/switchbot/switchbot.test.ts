@@ -98,6 +98,16 @@ test('a lamp that is away costs its own step and one line', async () => {
   ]);
 });
 
+test('who has waited in vain hears of it', async () => {
+  const fetch = vi.spyOn(globalThis, 'fetch');
+  fetch.mockRejectedValueOnce(new DOMException('too late', 'TimeoutError'));
+  expect(await run([light('press')])).toBe(false);
+  fetch.mockRejectedValueOnce(new TypeError('fetch failed', { cause: { code: 'ECONNRESET' } }));
+  expect(await run([light('press')])).toBe(true);
+  fetch.mockRestore();
+  expect(told()).toHaveLength(2);
+});
+
 test('without keys the member site is asked, and without a login nobody', async () => {
   settings = {};
   await run([light('press')]);
