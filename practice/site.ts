@@ -79,6 +79,7 @@ export type Answer =
   | { lateMs: number }
   /** The usual answer, which takes so long to arrive: by then it may be old. */
   | { onItsWayMs: number }
+  | { arrives: Promise<unknown> }
   | 'never'
   /** Does what was asked, and the answer gets lost. */
   | 'lost'
@@ -220,10 +221,11 @@ export function answerAsTold(response: Response, how: Answer, usual: () => void)
     usual();
     return;
   }
-  if (typeof how === 'object' && 'onItsWayMs' in how) {
+  if (typeof how === 'object' && ('onItsWayMs' in how || 'arrives' in how)) {
     const send = response.send.bind(response);
     response.send = (body) => {
-      setTimeout(() => send(body), how.onItsWayMs);
+      if ('arrives' in how) void how.arrives.then(() => send(body));
+      else setTimeout(() => send(body), how.onItsWayMs);
       return response;
     };
     usual();

@@ -141,7 +141,8 @@ test('what doesn’t fit the live is said unasked, and put right with one press'
 test('names that arrive late fill the untouched fields, and no other', async () => {
   const { site } = studio.practice;
   site.data.saveAccount('profile', { tiktokId: 'practice', kickChannel: 'practice', twitchChannel: 'practice' });
-  site.answer('GET /api/web/profile', { onItsWayMs: 5000 });
+  const { promise: arrives, resolve: letArrive } = Promise.withResolvers<void>();
+  site.answer('GET /api/web/profile', { arrives });
   const { page, press } = await openEditor();
   await press('設定');
   await page.locator('section', { hasText: '配信サイト' }).getByRole('button', { name: '編集' }).click();
@@ -150,6 +151,7 @@ test('names that arrive late fill the untouched fields, and no other', async () 
   const [tiktok, kick] = [page.getByRole('textbox', { name: 'TikTok' }), page.getByLabel('Kick のチャンネル名')];
   await tiktok.fill('mika');
   expect(await kick.inputValue()).toBe('');
+  letArrive();
   await expect.poll(() => kick.inputValue()).toBe('practice');
   expect(await tiktok.inputValue()).toBe('mika');
   site.answer('GET /api/web/profile', null);
