@@ -101,6 +101,12 @@ test('the open set’s server is started, set, given a plugin, stopped and reset
   await expect.poll(() => tick('遠くまで届く').isChecked()).toBe(true);
   await press('速く');
   await page.getByText('1秒に60個').waitFor();
+  // The game's console is away for a moment.
+  await page.route('**/plugin-settings', (route) => route.fulfill({ json: { running: true, available: false } }));
+  await press('速く');
+  await expect.poll(editor.news).toContain('保存できませんでした');
+  await page.getByText('1秒に60個').waitFor();
+  await page.unrouteAll();
 
   await fold('プラグイン');
   const jar = { name: 'Castle.jar', mimeType: 'application/java-archive', buffer: makePluginJar('Castle', '2.1') };

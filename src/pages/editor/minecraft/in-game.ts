@@ -21,9 +21,11 @@ export async function changeInGame(change: Partial<SandpourSettings>): Promise<v
   const setId = inGame.owner.peek();
   const [[key, value] = []] = Object.entries(change);
   const answer = await ask<SandpourView>('POST', PATH, { body: { setId: Number(setId), key, value } });
-  if (!answer.ok) pcToast(failureText(answer, '保存できませんでした'));
+  // While the game's console doesn't answer, for one that starts, nobody has taken the change.
+  const taken = answer.ok && answer.data.available ? answer.data : null;
+  if (!taken) pcToast(failureText(answer, '保存できませんでした'));
   if (setId !== inGame.owner.peek()) return;
-  if (answer.ok) inGame.set(answer.data);
+  if (taken) inGame.set(taken);
   else await inGame.read();
 }
 
