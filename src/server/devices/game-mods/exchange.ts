@@ -49,13 +49,18 @@ export async function undoExchange(game: string, id: string): Promise<void> {
 export async function removeFiles(game: string, files: readonly string[]): Promise<void> {
   for (const file of files) {
     await rm(join(game, file), { force: true });
-    for (let folder = dirname(file); folder !== '.'; folder = dirname(folder)) {
-      const isEmpty = await rmdir(join(game, folder)).then(
-        () => true,
-        () => false,
-      );
-      if (!isEmpty) break;
-    }
+    await removeEmpty(game, dirname(file));
+  }
+}
+
+/** A folder without content, and those above it that are empty then. */
+export async function removeEmpty(game: string, folder: string): Promise<void> {
+  for (let empty = folder; empty !== '.'; empty = dirname(empty)) {
+    const isGone = await rmdir(join(game, empty)).then(
+      () => true,
+      () => false,
+    );
+    if (!isGone) break;
   }
 }
 

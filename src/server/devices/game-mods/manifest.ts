@@ -65,7 +65,8 @@ function readManifest(folder: string, id: string): Manifest | null {
   };
   const { exe, steam, target, script, drop, alive, log, reports } = manifest;
   const optional = [steam, script, drop, alive, log, ...reports].filter(Boolean);
-  const isSound = told.id === id && [exe, text('files'), target, ...optional].every(isInside);
+  const isSound =
+    told.id === id && (!drop || alive !== '') && [exe, text('files'), target, ...optional].every(isInside);
   return isSound && manifest.version ? manifest : null;
 }
 

@@ -160,10 +160,15 @@ test('the streamer hears why a mod doesn’t run', async () => {
   changeManifest('selvedge', { drop: 'inbox', alive: 'alive.txt' });
   installer = newInstaller();
   await installer.install(mod());
-  expect(installer.dropFor(mod().url)).toBe(game('inbox'));
+  // Nobody would read it before the next evening.
+  expect(installer.dropFor(mod().url)).toBeNull();
   expect(await installer.status(mod())).toMatchObject({ running: false });
   writeFileSync(game('alive.txt'), '');
   expect(await installer.status(mod())).toMatchObject({ running: true });
+  expect(installer.dropFor(mod().url)).toBe(game('inbox'));
+  writeFileSync(game('inbox', '1700000000000-1.json'), '{}');
+  await installer.uninstall(mod());
+  expect([existsSync(game('inbox')), existsSync(game('alive.txt'))]).toEqual([false, false]);
 });
 
 test.each([{ target: '../x' }, { files: '/etc' }, { exe: 'a/../../b' }, { id: 'other' }, { log: 'C:\\x' }])(
