@@ -171,6 +171,13 @@ test('devices that are away hold up the rest of a rule once, not in each of its 
   expect(times('rcon')).toEqual([31_000, ...Array(99).fill(34_000)]);
   // Nothing that the member site takes late is lost.
   expect(times('roblox')).toHaveLength(100);
+
+  done = [];
+  const alone = createRunners({ gameSend: { runGameStep: after(3_000, 'game', { ok: false, hangs: true }) } });
+  const gameRule = alone.runMinecraftSteps([{ type: 'game', url: 'http://localhost:1' }], 100, 0, run);
+  await vi.runAllTimersAsync();
+  await gameRule;
+  expect(times('game')).toHaveLength(100);
 });
 
 test('a wheel carries its hits until three in a row have led to it', async () => {

@@ -111,8 +111,10 @@ export function createStepRunners(
   }
 
   /** For the game steps of one run. */
-  function createGameRunner(run: StepRun): (step: Step) => Promise<void> {
+  function createGameRunner(steps: Steps, run: StepRun): (step: Step) => Promise<void> {
     const log = (line: string) => services.emitters.emitLog(line, run.username);
+    // A game that has the rule for itself gets all that was paid for, as late as it may be.
+    const holdsUpOthers = steps.some((step) => step && step.type !== 'game' && step.type !== 'wait');
     /** By address, the messages in a row that a game has left unanswered. */
     const unanswered = new Map<unknown, number>();
     return async (step) => {
@@ -120,7 +122,7 @@ export function createStepRunners(
       if (step.web === true) return;
       await repeat(stepRepeat(step), stepIntervalMs(step), async () => {
         const before = unanswered.get(step.url) ?? 0;
-        if (before === MOST_UNANSWERED) return;
+        if (holdsUpOthers && before >= MOST_UNANSWERED) return;
         const { hangs } = await services.gameSend.runGameStep(step, run, log);
         unanswered.set(step.url, hangs ? before + 1 : 0);
       });
@@ -172,7 +174,7 @@ export function createStepRunners(
         run,
         '⚠️ 対象プレイヤーが未確定のため Minecraft コマンドをスキップしました（ルーレット/倍率/goal/win は実行します）',
       );
-      const runGame = createGameRunner(run);
+      const runGame = createGameRunner(steps, run);
       return runSteps(steps, times, intervalMs, async (step, isFirstPass) => {
         const { type } = step;
         if (isKeyOf(ownSteps, type)) await ownSteps[type](step, isFirstPass, run);
@@ -186,7 +188,7 @@ export function createStepRunners(
         '⚠️ 対象プレイヤーが未確定のため Minecraft コマンドをスキップしました（ほかの手順は実行します）',
       );
       const test = run.trial === 'hand';
-      const runGame = createGameRunner(run);
+      const runGame = createGameRunner(steps, run);
       // A device that is away has cost this run its time once. The other steps don't wait for it in each pass.
       let switchbotAnswers = true;
       let pavlokAnswers = true;

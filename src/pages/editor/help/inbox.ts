@@ -7,6 +7,8 @@ import { chatRow, type InboxMessage, inOrder, siteRow } from './conversation.ts'
 /** The streamer's conversation with the operators, as it was last read. */
 export interface Inbox {
   list: readonly InboxMessage[];
+  /** Also what the chat service has was read once, if there is one. */
+  isWhole: boolean;
   unread: number;
   signedIn: boolean;
   /** The streamer wants no notices of his agency. */
@@ -60,6 +62,7 @@ export async function msgLoad(): Promise<void> {
   const chat = thread?.map((message) => chatRow(message, access?.seen ?? 0)) ?? former;
   const read: Inbox = {
     list: inOrder([...messages.map(siteRow), ...chat]),
+    isWhole: !access || thread !== null || state.value?.isWhole === true,
     unread: siteUnread + chat.filter((message) => !message.read).length,
     signedIn,
     optout: isSavingOptout.value ? (state.value?.optout ?? optout) : optout,

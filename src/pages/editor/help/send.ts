@@ -112,7 +112,8 @@ async function prepare({ line }: Form, files: readonly File[]): Promise<readonly
 
 /** What the agency has written, when the streamer's next message answers to it. */
 function msgAgencyLast(): string {
-  const last = inbox.value?.list.at(-1);
+  const { list = [], isWhole } = inbox.value ?? {};
+  const last = isWhole ? list.at(-1) : undefined;
   return last?.isAgency && !last.isOwn ? last.body.slice(0, LONGEST_NOTICE) : '';
 }
 
