@@ -85,3 +85,14 @@ test('whatever happens to the list, the look that is edited is the one on stream
   await expect.poll(set.current).toBe('罰ゲーム中');
   expect(await set.page.locator('.slot').getByRole('button', { name: '削除' }).count()).toBe(0);
 });
+
+test('a form whose looks could not be read says so, and reads them again', async () => {
+  const { site } = studio.practice;
+  site.answer('/api/web/slots', { status: 503 });
+  const { page, press } = await openSet();
+  await page.locator('.overlay').getByRole('button', { name: '設定' }).first().click();
+  await page.getByText('設定を読み込めませんでした。通信を確認してください。').waitFor();
+  site.answer('/api/web/slots', null);
+  await press('もう一度読み込む');
+  await page.getByRole('combobox', { name: 'レイアウト' }).waitFor();
+});
