@@ -33,9 +33,15 @@ test('a question gets its own answer, and nobody waits for a shell that is silen
   expect(await third).toBeUndefined();
   hear({ type: 'pick-folder-result', id: '3', path: '/late' });
 
+  // Full of a spoken sentence: it still takes the question.
+  channel.send.mockReturnValueOnce(false);
+  const behind = ask('5');
+  hear({ type: 'pick-folder-result', id: '5', path: '/behind' });
+  expect(await behind).toBe('/behind');
+
   channel.connected = false;
   expect(await ask('4')).toBeUndefined();
-  expect(channel.send).toHaveBeenCalledTimes(3);
+  expect(channel.send).toHaveBeenCalledTimes(4);
 });
 
 test('what the shell reports is kept and passed on; what nobody knows is ignored', () => {

@@ -65,7 +65,9 @@ export function createShellLink(
     if (!channel.connected || !channel.send) return false;
     try {
       // Without a callback a failure to write would be thrown later, as an uncaught error.
-      return channel.send(message, undefined, undefined, () => {});
+      channel.send(message, undefined, undefined, () => {});
+      // What the channel answers is only whether it has much to carry: a spoken sentence is enough.
+      return true;
     } catch {
       return false;
     }

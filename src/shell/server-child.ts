@@ -61,7 +61,9 @@ export function startServerChild(start: ServerStart): ServerChild {
 
   function send(message: ShellToServer): boolean {
     // A callback takes the error of a channel that closes at this moment.
-    return child.connected && child.send(message, () => {});
+    if (!child.connected) return false;
+    child.send(message, () => {});
+    return true;
   }
 
   async function endInOrder() {
