@@ -12,7 +12,7 @@ const MAY_IMPORT: Record<string, string[]> = {
   rules: [],
   common: ['rules'],
   pages: ['rules'],
-  shell: ['rules', 'common', 'server/lib'],
+  shell: ['rules', 'common'],
   server: ['rules', 'common', 'server/lib', 'server/services.ts'],
   'pages/editor': [
     'rules',

@@ -1,4 +1,4 @@
-import { errorText } from './lib/guard.ts';
+import { errorText } from '../common/error-text.ts';
 import type { Services } from './services.ts';
 
 /** The ordered end of the server. It runs once, and nothing that fails in it keeps the process alive. */

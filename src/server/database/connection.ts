@@ -1,7 +1,7 @@
 import { closeSync, openSync } from 'node:fs';
 import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
-import { errorText } from '../lib/guard.ts';
+import { errorText } from '../../common/error-text.ts';
 
 /** The one connection to the file. Only this folder uses it; everybody else asks the face in `index.ts`. */
 export type Connection = BetterSqlite3.Database;

@@ -1,4 +1,4 @@
-import { errorText } from '../lib/guard.ts';
+import { errorText } from '../../common/error-text.ts';
 import type { Backup } from './backup.ts';
 import type { Connection } from './connection.ts';
 import { canonicalRemoteId } from './remote-ids.ts';

@@ -1,7 +1,7 @@
+import { errorText } from '../../common/error-text.ts';
 import type { ActionSet, ActionSetHead, ActionSetServer, Flag } from '../../rules/records.ts';
 import { textOf } from '../../rules/text.ts';
 import { numberOr } from '../../rules/values.ts';
-import { errorText } from '../lib/guard.ts';
 import type { Accounts, User } from './accounts.ts';
 import type { Actions } from './actions.ts';
 import { type Connection, isDiskFault } from './connection.ts';

@@ -1,5 +1,5 @@
+import { errorText } from '../../common/error-text.ts';
 import type { Secrets } from '../../common/secrets.ts';
-import { errorText } from '../lib/guard.ts';
 import type { Connection } from './connection.ts';
 
 /** Small lasting settings of every feature: text keys, text values. */

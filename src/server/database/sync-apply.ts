@@ -1,5 +1,5 @@
+import { errorText } from '../../common/error-text.ts';
 import { asList, asRecord, isRecord, numberOr } from '../../rules/values.ts';
-import { errorText } from '../lib/guard.ts';
 import { type Connection, isDiskFault } from './connection.ts';
 import type { FlagFinder } from './flags.ts';
 import type { OverlayProfiles } from './overlay-profiles.ts';

@@ -1,5 +1,5 @@
+import { errorText } from '../../common/error-text.ts';
 import type { Steps } from '../../rules/records.ts';
-import { errorText } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 import { runAtSite } from './site-runs.ts';
 

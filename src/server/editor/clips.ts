@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Express, Request, Response } from 'express';
-import { errorText } from '../lib/guard.ts';
+import { errorText } from '../../common/error-text.ts';
 import type { Services } from '../services.ts';
 
 /** Until the answer begins. A video then takes as long as somebody watches it. */

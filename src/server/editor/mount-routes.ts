@@ -1,6 +1,7 @@
 import type { Express, Request } from 'express';
+import { errorText } from '../../common/error-text.ts';
 import { asRecord } from '../../rules/values.ts';
-import { errorText, guard } from '../lib/guard.ts';
+import { guard } from '../lib/guard.ts';
 import { toldStatus } from '../lib/http-error.ts';
 import { createInOrder, type InOrder } from '../lib/in-order.ts';
 import type { Services } from '../services.ts';

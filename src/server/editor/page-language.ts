@@ -1,6 +1,7 @@
 import type { Request, Response } from 'express';
+import { errorText } from '../../common/error-text.ts';
 import { askSite } from '../lib/ask-site.ts';
-import { errorText, guard } from '../lib/guard.ts';
+import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 
 /** The language that the streamer has chosen on the page. The page keeps it in a cookie. */

@@ -1,6 +1,6 @@
 import type { Express, Request } from 'express';
+import { askWeb } from '../../common/ask-web.ts';
 import { metricOf, webOiActions } from '../../rules/overlay/overlay-payload.ts';
-import { askWeb } from '../lib/ask-web.ts';
 import { readPage } from '../lib/page.ts';
 import { passFile } from '../lib/pass-file.ts';
 import { hasPlainPath } from '../lib/site-path.ts';

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import express, { type ErrorRequestHandler, type Express, type RequestHandler, type Response } from 'express';
-import { errorText } from '../lib/guard.ts';
+import { errorText } from '../../common/error-text.ts';
 import { toldStatus } from '../lib/http-error.ts';
 import type { Services } from '../services.ts';
 import { namesThisServer } from './request-origin.ts';

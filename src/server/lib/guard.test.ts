@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { errorText, guard } from './guard.ts';
+import { guard } from './guard.ts';
 
 test('a step that fails, at once or later, leaves a warning, and for the developer its place', async () => {
   const warn = vi.fn();
@@ -16,16 +16,4 @@ test('a step that fails, at once or later, leaves a warning, and for the develop
   await Promise.resolve();
   expect(warn.mock.calls.map(([, text]) => text).sort()).toEqual(['[object]', 'at once', 'later']);
   expect(debug.mock.calls).toEqual(Array(2).fill(['gift', expect.stringContaining('guard.test.ts')]));
-});
-
-test('an error that only a technician understands says what to do', () => {
-  const failed = new TypeError('fetch failed', { cause: Object.assign(new Error('no name'), { code: 'ENOTFOUND' }) });
-  const fullDisk = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
-  expect([failed, new Error('UND_ERR_SOCKET'), fullDisk, new Error('既に起動中です'), 'x'].map(errorText)).toEqual([
-    '相手に届きません。ネットの接続を確かめてください [no name]',
-    '通信が途中で切れました。続くときは、ネットの接続を確かめてください [UND_ERR_SOCKET]',
-    'ディスクに空きがありません。不要なファイルを消してください [ENOSPC: no space left on device, write]',
-    '既に起動中です',
-    'x',
-  ]);
 });

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { errorText } from '../../common/error-text.ts';
 import type { Services } from '../services.ts';
-import { errorText } from './guard.ts';
 
 /** The elements that let a page show itself in the streamer's language. Empty where there is no translation. */
 export function languageScripts({

@@ -1,6 +1,6 @@
 import { pipeline } from 'node:stream/promises';
 import type { Response } from 'express';
-import { fetchWeb } from './ask-web.ts';
+import { fetchWeb } from '../../common/ask-web.ts';
 
 interface FileRequest {
   headers?: Record<string, string>;

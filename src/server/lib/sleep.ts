@@ -1,5 +1,4 @@
-/** Node fires a longer timer at once. */
-export const LONGEST_TIMER_MS = 2 ** 31 - 1;
+import { LONGEST_TIMER_MS } from '../../common/longest-timer.ts';
 
 /** After so long an event's commands have reached the game. What nobody waits for begins then, and not before. */
 export const COMMANDS_SENT_MS = 3;

@@ -4,12 +4,12 @@ import { basename, join } from 'node:path';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import type { Express } from 'express';
+import { errorText } from '../../common/error-text.ts';
+import { readJson } from '../../common/read-json.ts';
 import { cutText, textOf } from '../../rules/text.ts';
 import { asRecord } from '../../rules/values.ts';
 import { askSite } from '../lib/ask-site.ts';
 import { endOfFile } from '../lib/end-of-file.ts';
-import { errorText } from '../lib/guard.ts';
-import { readJson } from '../lib/read-json.ts';
 import type { Services } from '../services.ts';
 
 /** What the makers need to find out why something went wrong: the newest logs and the rules, without any secret. */

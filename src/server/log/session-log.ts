@@ -1,9 +1,9 @@
 import { mkdirSync } from 'node:fs';
 import { readdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
+import { errorText } from '../../common/error-text.ts';
 import { type LevelTag, logLine, SESSION_FILE, sessionFileName } from '../../common/log-line.ts';
 import { textOf } from '../../rules/text.ts';
-import { errorText } from '../lib/guard.ts';
 import { openAppendQueue } from './append-queue.ts';
 
 /**

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { errorText, guard } from '../lib/guard.ts';
+import { errorText } from '../../common/error-text.ts';
+import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 
 /** The shell leaves this file when the server ended without being told to. It is reported once. */

@@ -1,8 +1,8 @@
 import type { Express } from 'express';
+import { errorText } from '../../common/error-text.ts';
 import { sanitizeServerSpec } from '../../rules/server-spec.ts';
 import { textOf } from '../../rules/text.ts';
 import { asRecord, numberOr } from '../../rules/values.ts';
-import { errorText } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 import { askedSetId } from './set-folder.ts';
 

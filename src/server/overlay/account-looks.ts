@@ -1,4 +1,4 @@
-import { errorText } from '../lib/guard.ts';
+import { errorText } from '../../common/error-text.ts';
 import type { Services } from '../services.ts';
 
 const DONE = 'account_overlay_migrated';

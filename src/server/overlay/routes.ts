@@ -1,7 +1,7 @@
 import type { Express, RequestHandler } from 'express';
+import { errorText } from '../../common/error-text.ts';
 import { metricOf } from '../../rules/overlay/overlay-payload.ts';
 import { clamp, numberOr } from '../../rules/values.ts';
-import { errorText } from '../lib/guard.ts';
 import { readPage } from '../lib/page.ts';
 import type { Services } from '../services.ts';
 import { overlayPageFile } from './overlay-page.ts';

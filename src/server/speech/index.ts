@@ -1,6 +1,6 @@
 import type { Express } from 'express';
+import { errorText } from '../../common/error-text.ts';
 import { asRecord, numberOr } from '../../rules/values.ts';
-import { errorText } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 import { SETTINGS_CHECK_MS } from './tts-app.ts';
 import { UPDATE_CHECK_MS } from './voicevox-manager.ts';

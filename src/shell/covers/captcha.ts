@@ -1,5 +1,5 @@
+import { LONGEST_TIMER_MS } from '../../common/longest-timer.ts';
 import { numberOr } from '../../rules/values.ts';
-import { LONGEST_TIMER_MS } from '../../server/lib/sleep.ts';
 import type { Covers } from '../desktop/cover.ts';
 import { type CoverWindow, openCoverWindow } from './cover-window.ts';
 

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { errorText } from '../../server/lib/guard.ts';
-import type { Release } from '../../server/lib/site-programs.ts';
+import { errorText } from '../../common/error-text.ts';
+import type { Release } from '../../common/site-programs.ts';
 import { chooseVersion, installedCopy, isNewer, versionsFolder } from './versions.ts';
 
 /**
@@ -51,7 +51,7 @@ export function createUpdater({ programDir, userDataDir, log, onDownloaded }: Up
     const { version, sha256 } = release;
     log(`更新あり version=${version} → DL開始`);
     try {
-      const { installedPrograms, installProgram, removeProgram } = await import('../../server/lib/site-programs.ts');
+      const { installedPrograms, installProgram, removeProgram } = await import('../../common/site-programs.ts');
       const isHere = installedPrograms(folder).some(
         // A virus scanner may have taken the file away.
         (one) => one.version === version && one.told.sha256 === sha256 && existsSync(one.file),

@@ -1,8 +1,8 @@
 import { createPublicKey, verify } from 'node:crypto';
+import { askWeb } from '../../common/ask-web.ts';
+import { type Release, readRelease } from '../../common/site-programs.ts';
 import { textOf } from '../../rules/text.ts';
 import { asRecord } from '../../rules/values.ts';
-import { askWeb } from '../../server/lib/ask-web.ts';
-import { type Release, readRelease } from '../../server/lib/site-programs.ts';
 import type { InstalledCopy } from './versions.ts';
 
 /**

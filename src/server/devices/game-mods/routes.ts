@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { Express, Request, Response } from 'express';
-import { errorText } from '../../lib/guard.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { httpError, toldStatus } from '../../lib/http-error.ts';
 import type { Services } from '../../services.ts';
 import type { Manifest } from './manifest.ts';

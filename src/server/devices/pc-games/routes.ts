@@ -1,7 +1,7 @@
 import type { Express, Request, Response } from 'express';
-import { errorText } from '../../lib/guard.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { httpError, toldStatus } from '../../lib/http-error.ts';
-import { canRunPrograms } from '../../lib/site-programs.ts';
+import { canRunPrograms } from '../../lib/start-program.ts';
 import type { Services } from '../../services.ts';
 import { isGameId } from './game-installer.ts';
 

@@ -1,8 +1,8 @@
 import { createHmac, randomUUID } from 'node:crypto';
+import { askWeb, HttpRefusal } from '../../../common/ask-web.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
 import { jsonOf } from '../../lib/ask-site.ts';
-import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
-import { errorText } from '../../lib/guard.ts';
 
 /** What the streamer has from the SwitchBot app. The secret signs, and goes nowhere. */
 export interface SwitchbotKeys {

@@ -1,11 +1,11 @@
 import type { Express, Response } from 'express';
+import { tookTooLong } from '../../../common/ask-web.ts';
+import { errorText } from '../../../common/error-text.ts';
 import type { SwitchbotConfig, SwitchbotDevice, SwitchbotScene } from '../../../rules/device-records.ts';
 import type { Step, Steps } from '../../../rules/records.ts';
 import { stepIntervalMs, stepRepeat } from '../../../rules/steps.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, clamp, countOf } from '../../../rules/values.ts';
-import { tookTooLong } from '../../lib/ask-web.ts';
-import { errorText } from '../../lib/guard.ts';
 import { sleep } from '../../lib/sleep.ts';
 import { createRepeat } from '../../lib/turns.ts';
 import type { Services } from '../../services.ts';

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { errorText } from '../../../common/error-text.ts';
 import { replaceFile } from '../../../common/write-file.ts';
 import { isKeyOf } from '../../../rules/values.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 
 /**

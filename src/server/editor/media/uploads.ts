@@ -1,11 +1,11 @@
 import { parse } from 'node:path';
 import express, { type Express } from 'express';
+import { askWeb, HttpRefusal } from '../../../common/ask-web.ts';
+import { errorText } from '../../../common/error-text.ts';
 import type { ActionSound } from '../../../rules/records.ts';
 import { cutText } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { jsonOf } from '../../lib/ask-site.ts';
-import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import type { OpenSets } from '../open-sets.ts';
 import type { ActionMedia } from './action-media.ts';

@@ -1,9 +1,9 @@
 import { Readable } from 'node:stream';
 import type { Express } from 'express';
+import { askWeb, HttpRefusal } from '../../../common/ask-web.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { isRecord } from '../../../rules/values.ts';
 import { jsonOf } from '../../lib/ask-site.ts';
-import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 
 const PATH = '/api/web/effect-video';

@@ -1,6 +1,6 @@
+import { fetchWeb } from '../../../common/ask-web.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
-import { fetchWeb } from '../../lib/ask-web.ts';
 import type { Services } from '../../services.ts';
 import type { OpenSets } from '../open-sets.ts';
 import { Onward, type Routes } from '../route.ts';

@@ -1,6 +1,6 @@
+import { HttpRefusal } from '../../../common/ask-web.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { askSite } from '../../lib/ask-site.ts';
-import { HttpRefusal } from '../../lib/ask-web.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import { Refusal, type Routes } from '../route.ts';
 

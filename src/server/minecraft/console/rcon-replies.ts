@@ -1,5 +1,5 @@
+import { errorText } from '../../../common/error-text.ts';
 import { cutText } from '../../../rules/text.ts';
-import { errorText } from '../../lib/guard.ts';
 
 const UNKNOWN_COMMAND = 'そのコマンドはサーバーが知りません（プラグイン未導入の可能性）';
 

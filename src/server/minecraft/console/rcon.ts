@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { errorText } from '../../lib/guard.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import { LOGIN_LIMIT_MS, NoReply, openRconConnection, type RconConnection } from './rcon-connection.ts';

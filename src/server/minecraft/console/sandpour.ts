@@ -1,8 +1,8 @@
 import type { Express, Response } from 'express';
+import { errorText } from '../../../common/error-text.ts';
 import type { SandpourView } from '../../../rules/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
-import { errorText } from '../../lib/guard.ts';
 import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import {

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { errorText } from '../../../common/error-text.ts';
 import { replaceFile } from '../../../common/write-file.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { TellLine } from './index.ts';
 
 /** The plugins that every server gets, by how the names of their jars begin. */

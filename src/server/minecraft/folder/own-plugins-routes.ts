@@ -1,8 +1,8 @@
 import express, { type Express, type Response } from 'express';
+import { errorText } from '../../../common/error-text.ts';
 import { DEFAULT_MC_VERSION } from '../../../rules/server-spec.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import { askedSetId, setServerDir } from '../set-folder.ts';
 import { add, list, MAX_JAR_BYTES, PluginRefusal, remove } from './own-plugins.ts';

@@ -1,6 +1,6 @@
+import { type FileOrder, fetchFile, fetchList } from '../../../common/fetch-file.ts';
 import { MEMBER_SITE } from '../../../common/member-site.ts';
 import { asRecord } from '../../../rules/values.ts';
-import { type FileOrder, fetchFile, fetchList } from '../../lib/fetch-file.ts';
 import type { SetUpOrder, TellLine } from './index.ts';
 
 const PAPER = 'https://fill.papermc.io';

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeOldDimensions, makeWorld, readWorld } from '../../../../practice/minecraft/world.ts';
 import { makeZip, type ZipFiles } from '../../../../practice/minecraft/zip.ts';
 import { cleanUp, testFolder } from '../../../../test/server.ts';
-import { unzip } from '../../lib/plain-files.ts';
+import { unzip } from '../../../common/plain-files.ts';
 import { importPlugins, importWorld, resetWorld, tidyServerFolder } from './server-files.ts';
 
 /** The power goes out when so many more changes have reached the disk. */

@@ -18,9 +18,10 @@ import {
 import { rm } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { errorText } from '../../../common/error-text.ts';
+import { copyFolder, unzip } from '../../../common/plain-files.ts';
 import { isLocked, rename } from '../../../common/write-file.ts';
-import { errorText, guard } from '../../lib/guard.ts';
-import { copyFolder, unzip } from '../../lib/plain-files.ts';
+import { guard } from '../../lib/guard.ts';
 import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import type { TellLine } from '../folder/index.ts';

@@ -1,10 +1,10 @@
 import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { HttpRefusal } from '../../../common/ask-web.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { replaceFile } from '../../../common/write-file.ts';
 import { asRecord, isRecord, numberOr } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
-import { HttpRefusal } from '../../lib/ask-web.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 
 /**

@@ -1,12 +1,12 @@
 import { join } from 'node:path';
+import { errorText } from '../../../common/error-text.ts';
+import { readJson } from '../../../common/read-json.ts';
 import { replaceFile } from '../../../common/write-file.ts';
 import type { FlatEvent } from '../../../rules/flat-event.ts';
 import { pickImageUrl } from '../../../rules/live-event.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, isRecord, numberOr } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
-import { errorText } from '../../lib/guard.ts';
-import { readJson } from '../../lib/read-json.ts';
 import type { Services } from '../../services.ts';
 import type { TikTokConnection } from '../tiktok/index.ts';
 import type { CatalogClient } from './catalog-client.ts';

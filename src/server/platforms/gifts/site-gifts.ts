@@ -1,6 +1,6 @@
+import { errorText } from '../../../common/error-text.ts';
 import { asList, asRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 
 /** The list of a platform whose gifts only the member site knows. In place of one it says what the streamer can do. */

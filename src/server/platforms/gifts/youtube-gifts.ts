@@ -1,6 +1,6 @@
+import { errorText } from '../../../common/error-text.ts';
 import { asList, asRecord, isRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import { createYouTubeGiftCatalog, type YouTubeGiftCatalog } from '../youtube/gifts/gift-catalog.ts';
 

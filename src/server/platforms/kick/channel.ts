@@ -1,6 +1,6 @@
+import { askWeb, HttpRefusal } from '../../../common/ask-web.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
-import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
 import { parsed } from '../parsed.ts';
 import { KickError } from './failure.ts';
 

@@ -2,9 +2,10 @@
  * Kick's official API, for one purpose: that Kick tells of follows. It does so by calling a public address, so the
  * member site runs this and hands each follow on. `KICK_CLIENT_ID` and `KICK_CLIENT_SECRET` are in its environment.
  */
+
+import { askWeb, HttpRefusal } from '../../../common/ask-web.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
-import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
 import { parsed } from '../parsed.ts';
 import { normalizeSlug, slugOf } from './channel.ts';
 import { KickError } from './failure.ts';

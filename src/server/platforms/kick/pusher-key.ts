@@ -1,5 +1,5 @@
+import { askWeb } from '../../../common/ask-web.ts';
 import { asList, asRecord } from '../../../rules/values.ts';
-import { askWeb } from '../../lib/ask-web.ts';
 
 /** Where Kick's chat comes from: its web page listens there too, as a customer of Pusher. */
 export interface PusherCreds {

@@ -1,7 +1,7 @@
 import { WebSocket } from 'ws';
+import { errorText } from '../../../common/error-text.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { LiveReader, ReaderCallbacks, ReaderHandle } from '../live-reader.ts';
 import { parsed } from '../parsed.ts';
 import { KickError } from './failure.ts';

@@ -1,6 +1,6 @@
+import { errorText } from '../../../common/error-text.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
-import { errorText } from '../../lib/guard.ts';
 import { tiktokFailure } from '../tiktok/index.ts';
 import { isUnanswered } from '../unanswered.ts';
 

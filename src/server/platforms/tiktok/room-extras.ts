@@ -1,9 +1,10 @@
+import { errorText } from '../../../common/error-text.ts';
 import { galleryPanelJson } from '../../../rules/gift-gallery.ts';
 import { pickImageUrl } from '../../../rules/live-event.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
-import { errorText, guard } from '../../lib/guard.ts';
+import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import type { TikTokConnection } from './index.ts';

@@ -1,4 +1,4 @@
-import { errorText } from '../../lib/guard.ts';
+import { errorText } from '../../../common/error-text.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { connectionOver } from '../reader-connection.ts';
 import { ANON_REJECTED, connect, type TwitchReader } from './irc-reader.ts';

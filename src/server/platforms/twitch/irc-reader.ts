@@ -1,5 +1,5 @@
 import net from 'node:net';
-import { errorText } from '../../lib/guard.ts';
+import { errorText } from '../../../common/error-text.ts';
 import type { LiveEvent } from '../live-reader.ts';
 import { eventsOf, parseLine, SERVER_NAME } from './messages.ts';
 

@@ -1,7 +1,7 @@
+import { HttpRefusal } from '../../../common/ask-web.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, isRecord, numberOr } from '../../../rules/values.ts';
-import { HttpRefusal } from '../../lib/ask-web.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { GiftEvent, LiveReader } from '../live-reader.ts';
 import { NAMELESS_GIFT, toCommonEvent } from './chat-items.ts';
 import { createLikeWatcher } from './like-watcher.ts';

@@ -1,5 +1,5 @@
+import { askWeb, HttpRefusal } from '../../../common/ask-web.ts';
 import { asList, asRecord } from '../../../rules/values.ts';
-import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
 import { parsed } from '../parsed.ts';
 
 /**

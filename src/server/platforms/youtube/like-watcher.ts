@@ -1,4 +1,4 @@
-import { HttpRefusal } from '../../lib/ask-web.ts';
+import { HttpRefusal } from '../../../common/ask-web.ts';
 import type { LiveEvent } from '../live-reader.ts';
 import { fetchData, fetchPage, valueIn, type WebKey, webKeyOf } from './web.ts';
 

@@ -1,5 +1,5 @@
-import { HttpRefusal } from '../../lib/ask-web.ts';
-import { errorText } from '../../lib/guard.ts';
+import { HttpRefusal } from '../../../common/ask-web.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { fetchPage, READ_LANG, READ_REGION, valueIn, type WebKey, webKeyOf } from './web.ts';
 
 /** The chat of a broadcast that is on air. */

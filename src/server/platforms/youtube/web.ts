@@ -1,4 +1,4 @@
-import { askWeb } from '../../lib/ask-web.ts';
+import { askWeb } from '../../../common/ask-web.ts';
 
 /** YouTube's web pages and the data behind them, asked for as its own chat window does it: with no login and no key. */
 

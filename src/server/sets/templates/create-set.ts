@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { errorText } from '../../lib/guard.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { httpError } from '../../lib/http-error.ts';
 import { downloadTemplateAssets, tellPhase } from './assets.ts';
 import type { TemplateNeighbours } from './index.ts';

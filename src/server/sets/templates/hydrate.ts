@@ -1,5 +1,5 @@
+import { errorText } from '../../../common/error-text.ts';
 import { asList } from '../../../rules/values.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import { removeAbandonedArchives } from './assets.ts';
 

@@ -1,7 +1,7 @@
+import { HttpRefusal } from '../../../common/ask-web.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
-import { HttpRefusal } from '../../lib/ask-web.ts';
 import { httpError } from '../../lib/http-error.ts';
 import type { Services } from '../../services.ts';
 

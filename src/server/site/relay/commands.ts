@@ -1,7 +1,7 @@
+import { errorText } from '../../../common/error-text.ts';
 import { reachesMinecraft } from '../../../rules/steps.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
-import { errorText } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 
 interface Line {

@@ -1,8 +1,9 @@
 import type { Socket } from 'socket.io-client';
+import { errorText } from '../../../common/error-text.ts';
 import { cutText } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
-import { errorText, guard } from '../../lib/guard.ts';
+import { guard } from '../../lib/guard.ts';
 import { COMMANDS_SENT_MS } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import { answerSite } from './commands.ts';

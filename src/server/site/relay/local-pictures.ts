@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { askWeb, HttpRefusal } from '../../../common/ask-web.ts';
+import { errorText } from '../../../common/error-text.ts';
 import type { OverlayPayload } from '../../../rules/overlay/overlay-payload.ts';
 import { asRecord } from '../../../rules/values.ts';
-import { askWeb, HttpRefusal } from '../../lib/ask-web.ts';
-import { errorText } from '../../lib/guard.ts';
 import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 

@@ -1,5 +1,5 @@
 import type { Socket } from 'socket.io-client';
-import { errorText } from '../../lib/guard.ts';
+import { errorText } from '../../../common/error-text.ts';
 import { COMMANDS_SENT_MS } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import { createLocalPictures } from './local-pictures.ts';

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { errorText } from '../../../../common/error-text.ts';
+import { readJson } from '../../../../common/read-json.ts';
 import { asRecord, isRecord } from '../../../../rules/values.ts';
-import { errorText } from '../../../lib/guard.ts';
-import { readJson } from '../../../lib/read-json.ts';
 import type { Services } from '../../../services.ts';
 import { createGiftRegions, type GiftRegions, obsKey, writeGifts } from './gift-regions.ts';
 

@@ -1,10 +1,10 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { errorText } from '../../../../common/error-text.ts';
+import { readJson } from '../../../../common/read-json.ts';
 import { replaceFile } from '../../../../common/write-file.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { asRecord, clamp, countOf, numberOr } from '../../../../rules/values.ts';
-import { errorText } from '../../../lib/guard.ts';
-import { readJson } from '../../../lib/read-json.ts';
 
 /** In which countries each gift was seen, and how often. */
 export interface GiftRegions {

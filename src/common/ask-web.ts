@@ -1,4 +1,4 @@
-import { errorText } from './guard.ts';
+import { errorText } from './error-text.ts';
 
 /** There was an answer, but not with what was asked for. */
 export class HttpRefusal extends Error {

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
-import { asList, asRecord } from '../../rules/values.ts';
+import { asList, asRecord } from '../rules/values.ts';
 import { askWeb, fetchWeb, HttpRefusal, requestError } from './ask-web.ts';
 
 /** A slow line may take its time, but a dead one must not hold up the set for ever. */

@@ -1,3 +1,5 @@
+import { textOf } from '../rules/text.ts';
+
 const UNREACHABLE = '相手に届きません。ネットの接続を確かめてください';
 const LATE = '時間内に応答がありません。続くときは、ネットの接続を確かめてください';
 const CUT = '通信が途中で切れました。続くときは、ネットの接続を確かめてください';
@@ -6,7 +8,7 @@ const FULL = 'ディスクに空きがありません。不要なファイルを
 const IN_USE = '別のプログラムが使っています。それを閉じて、もう一度お試しください';
 
 /** What has happened and what to do, by the code or name of an error that says neither. */
-export const ERROR_WORDS: ReadonlyMap<unknown, string> = new Map([
+const ERROR_WORDS: ReadonlyMap<unknown, string> = new Map([
   ['ENOTFOUND', UNREACHABLE],
   ['EAI_AGAIN', UNREACHABLE],
   ['ENETDOWN', UNREACHABLE],
@@ -30,3 +32,13 @@ export const ERROR_WORDS: ReadonlyMap<unknown, string> = new Map([
   ['EDQUOT', FULL],
   ['EBUSY', IN_USE],
 ]);
+
+/** What a line says of an error. Where only a technician would understand it, words for everybody come first. */
+export function errorText(error: unknown): string {
+  if (!(error instanceof Error)) return textOf(error);
+  const { code, cause, message, name } = error as NodeJS.ErrnoException;
+  if (message === 'fetch failed' && cause) return errorText(cause);
+  const text = message || name;
+  const words = ERROR_WORDS.get(code) ?? ERROR_WORDS.get(message) ?? ERROR_WORDS.get(name);
+  return words ? `${words} [${text}]` : text;
+}
