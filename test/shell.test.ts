@@ -120,8 +120,11 @@ test('one press, and the program comes back as its newer version', async () => {
 
   const page = await currentPage();
   await page.waitForURL(program.url);
-  const folders = processesOf(userData).map((id) => readlinkSync(`/proc/${id}/cwd`));
-  expect(folders).toContain(join(userData, 'versions', '999.0.0'));
+  // One of the processes may end while they are looked at.
+  await vi.waitFor(() => {
+    const folders = processesOf(userData).map((id) => readlinkSync(`/proc/${id}/cwd`));
+    expect(folders).toContain(join(userData, 'versions', '999.0.0'));
+  });
   await page.close();
   await vi.waitFor(() => expect(processesOf(userData)).toEqual([]), 20_000);
 });

@@ -117,7 +117,7 @@ test.each([
   const answer = ask({ type: 'pavlok-connect' });
   await vi.advanceTimersByTimeAsync(ms - 1);
   page.see(...(remembered ? [second] : []));
-  expect(tellServer).not.toHaveBeenCalled();
+  expect(tellServer.mock.lastCall?.[0].status.state).toBe('connecting');
   await vi.advanceTimersByTimeAsync(1);
   expect(await answer).toMatchObject({ ok: false, state: 'disconnected', error: expect.stringContaining(words) });
   expect(page.sent.map(({ type }) => type)).toEqual(['connect', 'cancel-connect']);
