@@ -1,5 +1,5 @@
 import { useEffect } from 'preact/hooks';
-import { SaveState, TextField } from '../ui/index.ts';
+import { Failed, SaveState, TextField } from '../ui/index.ts';
 import { tts } from './tts.ts';
 
 /** Half a word would silence much more than the whole one: what is typed counts when the field is left. */
@@ -28,6 +28,9 @@ export function NgWordsField({ hasState = false }: { hasState?: boolean }) {
         }}
         onLeave={takeNgWords}
       />
+      {hasState && !settings && tts.hasReadFailed.value && (
+        <Failed text="NGワードを読み込めませんでした" onRetry={tts.read} />
+      )}
       {hasState && <SaveState state={tts.state.value} />}
     </>
   );

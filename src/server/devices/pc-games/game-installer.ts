@@ -240,7 +240,8 @@ export function createGameInstaller(services: Pick<Services, 'config' | 'log'>):
     },
 
     async autoUpdate() {
-      if (!canRunPrograms(config)) return;
+      // Without a login nobody says what is newer.
+      if (!canRunPrograms(config) || !config.AUTH_TOKEN) return;
       for (const game of gamesHere()) {
         if (game.installing || !newestHere(game) || (await isRunning(game))) continue;
         await install(game, 'in the background', update).catch((error) =>
