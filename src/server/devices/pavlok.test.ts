@@ -13,10 +13,11 @@ let server: Server;
 let answer: object | undefined;
 const ask = vi.fn(async (_request: object, _limitMs?: number) => answer);
 const emitLog = vi.fn();
+const send = vi.fn();
 const services = {
   emitters: { emitLog },
   gate: { requireAuth: (_: unknown, __: unknown, next: () => void) => next() },
-  shell: { connected: true, ask, pavlokStatus: { state: 'connected', name: 'Pavlok-3', pair: 'paired' } },
+  shell: { connected: true, ask, send, pavlokStatus: { state: 'connected', name: 'Pavlok-3', pair: 'paired' } },
 } as unknown as Services;
 services.pavlok = createPavlok(services);
 
@@ -54,6 +55,11 @@ test('only whole stimuli go out, and the first that fails ends the run with one 
   await services.pavlok.runPavlokSteps(steps, 2, 0, 'me');
   expect(ask).toHaveBeenCalledTimes(7);
   expect(emitLog.mock.calls).toEqual([['⚠️ Pavlok: 未接続です', 'me']]);
+
+  answer = undefined;
+  await services.pavlok.runPavlokSteps(steps, 1, 0, 'me');
+  const given = ask.mock.lastCall?.[0] as { id: string } | undefined;
+  expect(send).toHaveBeenCalledExactlyOnceWith({ type: 'pavlok-cancel', id: given?.id });
 });
 
 const gone = { ok: false, state: 'disconnected', error: 'Pavlok の応答がありません' };

@@ -69,7 +69,10 @@ export function createPavlok(services: Pick<Services, 'emitters' | 'shell'>): Pa
       if (!shell.connected) return failure('アプリの Bluetooth が使えません');
       const id = `${startedAt}-${process.pid}-${++requests}`;
       const answer = await shell.ask({ ...request, id }, limitOf(request));
-      return answer ? asRecord(answer) : failure('Pavlok の応答がありません');
+      if (answer) return asRecord(answer);
+      // Nobody expects to feel it any more.
+      if (request.type === 'pavlok') shell.send({ type: 'pavlok-cancel', id });
+      return failure('Pavlok の応答がありません');
     },
   };
   return pavlok;

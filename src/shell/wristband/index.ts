@@ -196,7 +196,8 @@ export function createWristband({ bluetooth, programDir, userDataDir, tellServer
   }
 
   async function cancel(id: string) {
-    (await page)?.send({ type: 'pavlok-cancel', id });
+    pavlokRequests.delete(id);
+    (await page?.catch(() => null))?.send({ type: 'pavlok-cancel', id });
   }
 
   async function answerTo(request: PavlokRequest & { id: string }): Promise<object | null> {
