@@ -121,7 +121,11 @@ test('whatever ends an update halfway, the game has the old mod or the new one, 
 });
 
 test('a framework that several mods share goes with the last of them, and one that was there stays', async () => {
-  writeFileSync(mods('reframework.zip'), makeZip({ 'dinput8.dll': 'x', 'reframework/plugins/a.dll': 'x' }));
+  writeFileSync(
+    mods('reframework.zip'),
+    makeZip({ 'dinput8.dll': 'x', 'vr.dll': 'x', 'reframework/plugins/a.dll': 'x' }),
+  );
+  writeFileSync(game('vr.dll'), 'the game’s own');
   for (const id of ['one', 'two']) {
     cpSync(mods('selvedge'), mods(id), { recursive: true });
     const files = { log: 're2_framework_log.txt', alive: 'alive.txt', reports: ['report.txt'] };
@@ -144,6 +148,7 @@ test('a framework that several mods share goes with the last of them, and one th
   expect(await installer.uninstall(mod('one'))).toBe(true);
   expect(await installer.uninstall(mod('two'))).toBe(false);
   expect([existsSync(game('dinput8.dll')), existsSync(game('reframework'))]).toEqual([false, false]);
+  expect(existsSync(game('vr.dll'))).toBe(true);
   writeFileSync(game('dinput8.dll'), 'the streamer’s own');
   await installer.install(mod('one'));
   expect(await installer.uninstall(mod('one'))).toBe(true);

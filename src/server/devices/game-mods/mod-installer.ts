@@ -142,8 +142,10 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
     let placed: Partial<InstalledMod> = {};
     await exchangeFiles(dir, FRAMEWORK, {
       fill: (folder) => unzip(join(config.MODS_SRC, `${FRAMEWORK}.zip`), folder, AbortSignal.timeout(PLACE_LIMIT_MS)),
-      note(frameworkFiles) {
-        placed = { framework: 'app', frameworkFiles };
+      note(files) {
+        // The game needs its own also when the framework goes again.
+        const added = files.filter((path) => frameworkFiles?.includes(path) || !isHere(path));
+        placed = { framework: 'app', frameworkFiles: added };
         note(mod.id, { ...now, ...placed });
       },
     });
