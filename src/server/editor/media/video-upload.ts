@@ -1,9 +1,9 @@
-import { Readable } from 'node:stream';
 import type { Express } from 'express';
-import { askWeb, HttpRefusal } from '../../../common/ask-web.ts';
+import { HttpRefusal } from '../../../common/ask-web.ts';
 import { errorText } from '../../../common/error-text.ts';
 import { isRecord } from '../../../rules/values.ts';
 import { jsonOf } from '../../lib/ask-site.ts';
+import { passUpload } from '../../lib/pass-upload.ts';
 import type { Services } from '../../services.ts';
 
 const PATH = '/api/web/effect-video';
@@ -26,16 +26,8 @@ export function mountVideoUpload(app: Express, { config, gate, log }: Pick<Servi
       return answer(413, { error: 'video too large (max 50MB)', message: '動画は1本50MBまでです' });
     }
     try {
-      const text = await askWeb(config.MEMBER_SITE_URL + PATH, {
-        method: 'POST',
-        headers: {
-          accept: 'application/json',
-          authorization: `Bearer ${config.AUTH_TOKEN}`,
-          'content-type': type,
-          'content-length': size,
-        },
-        body: Readable.toWeb(request),
-        duplex: 'half',
+      const text = await passUpload(request, config.MEMBER_SITE_URL + PATH, {
+        headers: { accept: 'application/json', authorization: `Bearer ${config.AUTH_TOKEN}`, 'content-type': type },
         timeLimitMs: LIMIT_MS,
       });
       const said = jsonOf(text);
