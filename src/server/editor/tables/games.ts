@@ -103,8 +103,8 @@ export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes
     'GET /font-core.js': gameFile,
 
     /** The number of the counter game. */
-    'GET /api/web/counter': { set: 'told' },
-    'POST /api/web/counter': { set: 'told' },
+    'GET /api/web/counter': { set: 'told', ...ofSet },
+    'POST /api/web/counter': { set: 'told', ...ofSet },
     'GET /api/web/counter/press-qr.svg': { file: true },
   };
 }
