@@ -4,6 +4,8 @@ import { shownView } from './tabs.ts';
 /** All views share the page's scroll bar; each is found where it was left. */
 export function keepScrollPlaces(): void {
   const places = new Map<string, number>();
+  // The browser would put a reloaded page where it was before its header had its height.
+  history.scrollRestoration = 'manual';
   effect(() => {
     const view = shownView.value;
     const note = () => places.set(view, scrollY);
