@@ -55,6 +55,16 @@ test('a switch shows at once what was pressed, and in the end what the server ke
   await expect.poll(isOn).toBe('false');
   await expect.poll(isStored).toBe(0);
   site.answer(SAVES, null);
+  await rose.click();
+  await expect.poll(isStored).toBe(1);
+
+  site.answer(SAVES, { lateMs: 400 });
+  await rose.click();
+  await editor.onCard('Roseのおかえし', 'コピー');
+  const copies = () => stored().filter(({ name }) => name === 'Roseのおかえし');
+  await expect.poll(() => copies().map(({ enabled }) => enabled)).toEqual([0, 0]);
+  site.answer(SAVES, null);
+  for (const copy of copies().slice(1)) site.data.remove('actions', copy);
 });
 
 test('each press on a run is one run, two seconds later', async () => {

@@ -109,8 +109,8 @@ export const hands = (page: Page) => {
     ruleNames: () => page.locator('.rule').getByRole('heading').allTextContents(),
     /** The column beside the rules. */
     beside: () => page.locator('.set-panels-side').innerText(),
-    /** In the menu that is open. */
-    choose: (name: string) => page.locator('.menu-row').filter({ hasText: name }).click(),
+    /** In the menu that is open. By key, for it moves with its button while the page above still grows. */
+    choose: (name: string) => page.locator('.menu-row').filter({ hasText: name }).press('Enter'),
     /** Failures, notices and the toast. */
     news: async () => (await page.getByRole('alert').or(page.getByRole('status')).allTextContents()).join(''),
   };

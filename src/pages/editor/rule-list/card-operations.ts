@@ -42,7 +42,9 @@ export async function deleteAction({ id, name }: WebAction): Promise<void> {
 /** The copy stands right below. */
 export async function copyAction(rule: WebAction): Promise<void> {
   const setId = setOfCards();
-  const answer = await postAction(setId, copyOf(rule));
+  // As the streamer sees it: one that was just switched off must not run as a copy.
+  const isOn = wishedSwitches.value.get(rule.id) ?? rule.enabled === 1;
+  const answer = await postAction(setId, { ...copyOf(rule), enabled: isOn ? 1 : 0 });
   if (!answer.ok) {
     pcToast(failureText(answer, 'アクションを複製できませんでした'));
     return;
@@ -62,7 +64,6 @@ function copyOf(rule: WebAction): WebActionSave {
   return {
     gift_name: rule.gift_name,
     name: rule.name,
-    enabled: rule.enabled,
     triggerType: rule.triggerType,
     triggerData: rule.triggerData,
     repeatCount: rule.repeatCount,
