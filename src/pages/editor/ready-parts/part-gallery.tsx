@@ -109,7 +109,7 @@ function Part({ part, onAdd }: { part: ReadyPart; onAdd(): unknown }) {
   const { count, first } = partInfo(part);
   return (
     <article class="part">
-      <span class="part-picture">
+      <span class="rule-picture">
         <Picture address={resolveActionImage(image)}>
           <Icon name="box" />
         </Picture>

@@ -35,15 +35,13 @@ export function TriggerForm(props: TriggerFormProps) {
     .map(([value, { label, icon }]) => ({ value, label, icon }));
   return (
     <div class="trigger">
-      <div class="field">
-        <span class="field-label">トリガータイプ</span>
-        <Segments
-          label="トリガータイプ"
-          value={type}
-          options={options}
-          onChange={(newType) => props.onChange({ type: newType })}
-        />
-      </div>
+      <Segments
+        labelled
+        label="トリガータイプ"
+        value={type}
+        options={options}
+        onChange={(newType) => props.onChange({ type: newType })}
+      />
       {Fields && <Fields {...props} />}
     </div>
   );

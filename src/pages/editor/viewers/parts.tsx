@@ -2,10 +2,10 @@
 import type { ComponentChildren } from 'preact';
 import { weekdayOf } from '../../../rules/days.ts';
 import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
-import type { Person } from '../../../rules/viewer-records.ts';
+import type { GiftCount, Person } from '../../../rules/viewer-records.ts';
 import { ICONS } from '../../overlays/shared/icons.ts';
 import { Icon, type IconName, Picture } from '../ui/index.ts';
-import { type Change, md, NONE } from './formats.ts';
+import { type Change, md, NONE, num } from './formats.ts';
 import { nameOf } from './person.ts';
 
 const SITE_LETTERS: Readonly<Record<Platform, string>> = { tiktok: 'T', youtube: 'Y', twitch: 'Tw', kick: 'K' };
@@ -45,6 +45,19 @@ export function Handle({ uniqueId }: { uniqueId: string | undefined }) {
   ) : null;
 }
 
+/** Somebody in a ranking. A press on the row comes to the name too. */
+export function RankedPerson({ person }: { person: Person }) {
+  return (
+    <div class="vw-person">
+      <Avatar person={person} />
+      <button type="button" class="vw-name">
+        <PersonName person={person} />
+      </button>
+      <Handle uniqueId={person.uniqueId} />
+    </div>
+  );
+}
+
 /** Somebody in one line, with what was done. */
 export function Who({ person, mark }: { person: Person; mark: string }) {
   return (
@@ -63,6 +76,19 @@ export function GiftPicture({ src }: { src: string | null | undefined }) {
         <Icon name="gift" />
       </Picture>
     </span>
+  );
+}
+
+export function Gifts({ gifts }: { gifts: readonly GiftCount[] }) {
+  return (
+    <ul class="vw-gifts">
+      {gifts.map(({ name, count, imageUrl }) => (
+        <li key={name} class="vw-gift">
+          <GiftPicture src={imageUrl} />
+          {`${name} ×${num(count)}`}
+        </li>
+      ))}
+    </ul>
   );
 }
 

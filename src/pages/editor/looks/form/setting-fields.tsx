@@ -110,12 +110,7 @@ function SettingField<Settings extends object>({ row, isPart = false, settings, 
       const options = Object.entries(choices).map(([name, text]) => ({ value: name, label: text }));
       const field = { label, value, options, onChange: change };
       if (!row.isOpen) return <Select {...field} bare={bare} />;
-      return (
-        <div class="field">
-          <span class="field-label">{label}</span>
-          <Segments {...field} />
-        </div>
-      );
+      return <Segments labelled {...field} />;
     }
     case 'nstr':
       return (

@@ -1,10 +1,9 @@
-import { PLAT_ALL } from '../../../../rules/overlay/catalogue/sites.ts';
 import type { StoreWork } from '../../../../rules/store-records.ts';
-import { SITES, SiteLogo } from '../../account/index.ts';
-import { Button, Chip, Empty, Icon, Segments, Select, TextField } from '../../ui/index.ts';
+import { Button, Empty, Icon, Segments, Select, TextField } from '../../ui/index.ts';
 import { CreatorIcon, CreatorLinks, ErrorBox, PlainBy, SiteLogos, WorkPicture } from '../parts.tsx';
 import { narrow, showView, sort, wanted } from '../place.ts';
 import { CreatorRow } from '../profile/creator-row.tsx';
+import { SiteChips } from '../site-chips.tsx';
 import { mine, storeList } from '../store-list.ts';
 import { ALL, findWorks, isNarrowed, mostUsedOf, priceText, SORTS } from '../works.ts';
 import { failure } from './getting.ts';
@@ -99,65 +98,46 @@ function Filters() {
   const { kind, sites, run, price } = wanted.value;
   return (
     <div class="store-filters">
-      <div class="field">
-        <span class="field-label">種類</span>
-        <Segments
-          label="種類"
-          value={kind}
-          options={[
-            { value: 'all', label: 'すべて' },
-            { value: 'overlay', label: 'オーバーレイ' },
-            { value: 'game', label: 'ゲーム' },
-          ]}
-          // Overlays run in the browser, all of them.
-          onChange={(value) => narrow(value === 'overlay' ? { kind: value, run: 'all' } : { kind: value })}
-        />
-      </div>
+      <Segments
+        labelled
+        label="種類"
+        value={kind}
+        options={[
+          { value: 'all', label: 'すべて' },
+          { value: 'overlay', label: 'オーバーレイ' },
+          { value: 'game', label: 'ゲーム' },
+        ]}
+        // Overlays run in the browser, all of them.
+        onChange={(value) => narrow(value === 'overlay' ? { kind: value, run: 'all' } : { kind: value })}
+      />
       <div class="field">
         <span class="field-label">配信先</span>
-        <div class="store-chips">
-          {PLAT_ALL.map((site) => (
-            <Chip
-              key={site}
-              chosen={sites.includes(site)}
-              onPress={() =>
-                narrow({ sites: sites.includes(site) ? sites.filter((one) => one !== site) : [...sites, site] })
-              }
-            >
-              <SiteLogo site={site} />
-              {SITES[site].name}
-            </Chip>
-          ))}
-        </div>
+        <SiteChips chosen={sites} onChange={(chosen) => narrow({ sites: chosen })} />
       </div>
       {kind !== 'overlay' && (
-        <div class="field">
-          <span class="field-label">動く場所</span>
-          <Segments
-            label="動く場所"
-            value={run}
-            options={[
-              { value: 'all', label: 'どこでも' },
-              { value: 'web', label: 'ブラウザ' },
-              { value: 'pc', label: 'PC（exe）' },
-            ]}
-            onChange={(value) => narrow({ run: value })}
-          />
-        </div>
-      )}
-      <div class="field">
-        <span class="field-label">値段</span>
         <Segments
-          label="値段"
-          value={price}
+          labelled
+          label="動く場所"
+          value={run}
           options={[
-            { value: 'all', label: 'すべて' },
-            { value: 'free', label: '無料' },
-            { value: 'paid', label: '有料' },
+            { value: 'all', label: 'どこでも' },
+            { value: 'web', label: 'ブラウザ' },
+            { value: 'pc', label: 'PC（exe）' },
           ]}
-          onChange={(value) => narrow({ price: value })}
+          onChange={(value) => narrow({ run: value })}
         />
-      </div>
+      )}
+      <Segments
+        labelled
+        label="値段"
+        value={price}
+        options={[
+          { value: 'all', label: 'すべて' },
+          { value: 'free', label: '無料' },
+          { value: 'paid', label: '有料' },
+        ]}
+        onChange={(value) => narrow({ price: value })}
+      />
       <Select
         label="並び順"
         value={sort.value}

@@ -12,20 +12,18 @@ export function PayeeFields() {
   return (
     <>
       {mine.value?.creator?.abroad && (
-        <div class="field">
-          <span class="field-label">住んでいる所</span>
-          <Segments
-            label="住んでいる所"
-            value={residence.value}
-            options={[
-              { value: 'jp', label: '日本' },
-              { value: 'abroad', label: '日本以外' },
-            ]}
-            onChange={(value) => {
-              residence.value = value;
-            }}
-          />
-        </div>
+        <Segments
+          labelled
+          label="住んでいる所"
+          value={residence.value}
+          options={[
+            { value: 'jp', label: '日本' },
+            { value: 'abroad', label: '日本以外' },
+          ]}
+          onChange={(value) => {
+            residence.value = value;
+          }}
+        />
       )}
       {isAbroad ? (
         <div class="store-card">

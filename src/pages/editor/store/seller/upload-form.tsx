@@ -1,20 +1,9 @@
 import type { ComponentChildren } from 'preact';
 import { useRef, useState } from 'preact/hooks';
-import { PLAT_ALL } from '../../../../rules/overlay/catalogue/sites.ts';
-import { SITES, SiteLogo } from '../../account/index.ts';
-import {
-  Button,
-  Chip,
-  chooseFile,
-  chooseFiles,
-  Icon,
-  IconButton,
-  Segments,
-  TextField,
-  TickBox,
-} from '../../ui/index.ts';
+import { Button, chooseFile, chooseFiles, Icon, IconButton, Segments, TextField, TickBox } from '../../ui/index.ts';
 import { webAddress } from '../addresses.ts';
 import { CreatorRow } from '../profile/creator-row.tsx';
+import { SiteChips } from '../site-chips.tsx';
 import { mine } from '../store-list.ts';
 import { grouped } from '../works.ts';
 import { addPhotos, clock, filesComing, removePhoto, setVideo, setZip, sizeText } from './files.ts';
@@ -56,19 +45,17 @@ export function UploadForm() {
           </header>
         )}
         {!isLocked && (
-          <div class="field">
-            <span class="field-label">種類</span>
-            <Segments
-              label="種類"
-              value={kind}
-              options={[
-                { value: 'overlay', label: 'オーバーレイ' },
-                { value: 'game', label: 'ブラウザのゲーム' },
-                { value: 'exe', label: 'PC のゲーム（exe）' },
-              ]}
-              onChange={(value) => enter({ kind: value })}
-            />
-          </div>
+          <Segments
+            labelled
+            label="種類"
+            value={kind}
+            options={[
+              { value: 'overlay', label: 'オーバーレイ' },
+              { value: 'game', label: 'ブラウザのゲーム' },
+              { value: 'exe', label: 'PC のゲーム（exe）' },
+            ]}
+            onChange={(value) => enter({ kind: value })}
+          />
         )}
         <TextField label="名前（40字まで）" maxLength={40} value={title} onChange={(text) => enter({ title: text })} />
         <TextField
@@ -111,24 +98,7 @@ export function UploadForm() {
         )}
         <div class="field">
           <span class="field-label">配信先（使える所に印）</span>
-          <div class="store-chips">
-            {PLAT_ALL.map((site) => (
-              <Chip
-                key={site}
-                chosen={platforms.includes(site)}
-                onPress={() =>
-                  enter({
-                    platforms: platforms.includes(site)
-                      ? platforms.filter((one) => one !== site)
-                      : [...platforms, site],
-                  })
-                }
-              >
-                <SiteLogo site={site} />
-                {SITES[site].name}
-              </Chip>
-            ))}
-          </div>
+          <SiteChips chosen={platforms} onChange={(chosen) => enter({ platforms: chosen })} />
         </div>
         <Photos />
         <Files />

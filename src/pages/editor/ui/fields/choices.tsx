@@ -53,8 +53,9 @@ export function TickBox({ on, label, bare = false, disabled = false, onChange }:
 }
 
 interface SegmentsProps<Value> {
-  /** Heard, not seen. */
+  /** Heard, and seen only when it is `labelled`. */
   label: string;
+  labelled?: boolean;
   value: Value;
   /** With icons the parts are tall, the icon above its label. */
   options: readonly { value: Value; label: string; icon?: IconName; title?: string }[];
@@ -65,9 +66,9 @@ interface SegmentsProps<Value> {
 }
 
 export function Segments<Value extends string | number | boolean | null>(props: SegmentsProps<Value>) {
-  const { label, value, options, low = false, disabled = false, onChange } = props;
+  const { label, labelled = false, value, options, low = false, disabled = false, onChange } = props;
   const press = usePress(onChange);
-  return (
+  const segments = (
     <fieldset class={`segments ${low ? 'segments-low' : ''}`} aria-label={label}>
       {options.map((option) => (
         <button
@@ -84,6 +85,13 @@ export function Segments<Value extends string | number | boolean | null>(props: 
         </button>
       ))}
     </fieldset>
+  );
+  if (!labelled) return segments;
+  return (
+    <div class="field">
+      <span class="field-label">{label}</span>
+      {segments}
+    </div>
   );
 }
 

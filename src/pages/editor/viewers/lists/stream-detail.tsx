@@ -2,7 +2,7 @@ import type { StreamDay } from '../../../../rules/viewer-records.ts';
 import { Button } from '../../ui/index.ts';
 import { changeOf, dur, num } from '../formats.ts';
 import { seeDay } from '../inner-tabs.ts';
-import { Avatar, ChangeTag, GiftPicture, Rank } from '../parts.tsx';
+import { Avatar, ChangeTag, Gifts, Rank } from '../parts.tsx';
 import { nameOf } from '../person.ts';
 import { ResultTag, RivalName, Score } from '../review/battle-card.tsx';
 import { more } from './more.ts';
@@ -50,14 +50,7 @@ export function StreamDetail({ stream, before }: { stream: StreamDay; before: St
       {gifts.length > 0 && (
         <section>
           <h4 class="vw-title">よく届いたギフト</h4>
-          <ul class="vw-gifts">
-            {gifts.map(({ name, count, imageUrl }) => (
-              <li key={name} class="vw-gift">
-                <GiftPicture src={imageUrl} />
-                {`${name} ×${num(count)}`}
-              </li>
-            ))}
-          </ul>
+          <Gifts gifts={gifts} />
         </section>
       )}
       {battles.length > 0 && (

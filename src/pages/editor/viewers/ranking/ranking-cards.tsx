@@ -2,7 +2,7 @@ import type { ViewerRow } from '../../../../rules/viewer-records.ts';
 import { Icon, type IconName, TickBox } from '../../ui/index.ts';
 import { type Sort, sort } from '../conditions.ts';
 import { mnum, num } from '../formats.ts';
-import { Avatar, Coin, Figure, GiftPicture, Handle, Missing, PersonName, Rank } from '../parts.tsx';
+import { Coin, Figure, GiftPicture, Missing, Rank, RankedPerson } from '../parts.tsx';
 import { isMarking, picked } from './marking.ts';
 import { pressViewer } from './press-viewer.ts';
 
@@ -24,7 +24,7 @@ const SIGNS: Readonly<Record<Exclude<Sort, 'coins'>, { icon: IconName; label: st
 };
 
 function Card({ row, rank }: { row: ViewerRow; rank: number }) {
-  const { viewerId, uniqueId, coins, days, topGift } = row;
+  const { viewerId, coins, days, topGift } = row;
   const key = sort.value;
   const isPicked = picked.value.has(viewerId);
   const text = (name: 'comments' | 'likes' | 'days') => (name === 'days' ? `${num(days)}日` : mnum(row[name], true));
@@ -33,13 +33,7 @@ function Card({ row, rank }: { row: ViewerRow; rank: number }) {
     <li class={`vw-card ${isPicked ? 'vw-picked' : ''}`} onClick={() => pressViewer(row)}>
       {isMarking.value && <TickBox bare label="選ぶ" on={isPicked} onChange={() => {}} />}
       <Rank rank={rank} />
-      <div class="vw-person">
-        <Avatar person={row} />
-        <button type="button" class="vw-name">
-          <PersonName person={row} />
-        </button>
-        <Handle uniqueId={uniqueId} />
-      </div>
+      <RankedPerson person={row} />
       <strong class="vw-big">
         {key === 'coins' ? <Coin /> : <Icon name={SIGNS[key].icon} />}
         {key === 'coins' ? num(coins) : key === 'days' ? text(key) : num(row[key])}

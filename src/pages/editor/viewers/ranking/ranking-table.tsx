@@ -2,7 +2,7 @@ import type { ViewerRow } from '../../../../rules/viewer-records.ts';
 import { Icon, TickBox } from '../../ui/index.ts';
 import { type Sort, sort } from '../conditions.ts';
 import { md, num } from '../formats.ts';
-import { Avatar, Coin, GiftPicture, Handle, Missing, PersonName, Rank } from '../parts.tsx';
+import { Coin, GiftPicture, Missing, Rank, RankedPerson } from '../parts.tsx';
 import { type Column, Table } from '../table.tsx';
 import { isMarking, picked } from './marking.ts';
 import { pressViewer } from './press-viewer.ts';
@@ -35,7 +35,7 @@ export function RankingTable({ rows }: { rows: readonly ViewerRow[] }) {
 }
 
 function Row({ row, rank }: { row: ViewerRow; rank: number }) {
-  const { viewerId, uniqueId, coins, gifts, comments, likes, days, lastDay, topGift } = row;
+  const { viewerId, coins, gifts, comments, likes, days, lastDay, topGift } = row;
   const isPicked = picked.value.has(viewerId);
   const look = (key: Sort) => (key === sort.value ? 'vw-number vw-sorted' : 'vw-number');
   return (
@@ -49,13 +49,7 @@ function Row({ row, rank }: { row: ViewerRow; rank: number }) {
         <Rank rank={rank} />
       </td>
       <td>
-        <div class="vw-person">
-          <Avatar person={row} />
-          <button type="button" class="vw-name">
-            <PersonName person={row} />
-          </button>
-          <Handle uniqueId={uniqueId} />
-        </div>
+        <RankedPerson person={row} />
       </td>
       <td class={`vw-coins ${look('coins')}`}>{num(coins)}</td>
       <td class="vw-number">{num(gifts)}</td>

@@ -1,6 +1,6 @@
 import { Badge, Failed, Reading, Window } from '../../ui/index.ts';
 import { num } from '../formats.ts';
-import { Avatar, GiftPicture, Handle, PersonName } from '../parts.tsx';
+import { Avatar, Gifts, Handle, PersonName } from '../parts.tsx';
 import { failMsg } from '../source.ts';
 import { Calendar } from './calendar.tsx';
 import { MemoForm } from './memo-form.tsx';
@@ -68,14 +68,7 @@ function Facts({ viewer }: { viewer: OpenedViewer }) {
         {topGifts.length > 0 && (
           <section>
             <h3 class="vw-title">よく送るギフト</h3>
-            <ul class="vw-gifts">
-              {topGifts.map(({ name, count, imageUrl }) => (
-                <li key={name} class="vw-gift">
-                  <GiftPicture src={imageUrl} />
-                  {`${name} ×${num(count)}`}
-                </li>
-              ))}
-            </ul>
+            <Gifts gifts={topGifts} />
           </section>
         )}
       </div>
