@@ -76,7 +76,8 @@ function ChannelForm({ site }: { site: Platform }) {
     <div class="guide-form">
       <div class="guide-field">
         <TextField
-          startsFocused={pressed.peek() === site}
+          // Also when it was open before: of a single site it is.
+          startsFocused={pressed.value === site}
           label={label}
           placeholder={placeholder}
           value={text}
