@@ -3,11 +3,11 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { extname, join } from 'node:path';
 import express from 'express';
+import { createAnswers, type ToldAnswers } from './answers.ts';
 import type { StreamerData } from './site/streamer-data.ts';
-import { type Answer, answerAsTold } from './site.ts';
 
 /** The outside service in which the operators answer. The streamer's page asks it directly. */
-export interface PracticeChat {
+export interface PracticeChat extends ToldAnswers {
   url: string;
   /** By which it knows the streamer. The member site hands it to the page. */
   identity(): string;
@@ -17,8 +17,6 @@ export interface PracticeChat {
   reply(text: string): void;
   /** Everything that was sent to it, oldest first. */
   sent: { path: string; body: Record<string, unknown> }[];
-  /** As with the member site. */
-  answer(path: string, how: Answer | null): void;
   close(): void;
 }
 
@@ -40,7 +38,7 @@ const KINDS: Readonly<Record<string, string>> = {
 
 /** `folder`: for what is attached. */
 export async function startPracticeChat(data: StreamerData, folder: string): Promise<PracticeChat> {
-  const answers = new Map<string, Answer>();
+  const { answer, answerAsTold } = createAnswers();
   const thread = () => (data.account('chat').thread ?? []) as Message[];
   let identities = 1;
 
@@ -57,12 +55,14 @@ export async function startPracticeChat(data: StreamerData, folder: string): Pro
     else next();
   });
   app.use('/files', express.static(folder));
-  app.use(express.json({ limit: '26mb' }), (request, response, next) => {
-    if (request.method === 'POST') chat.sent.push({ path: request.path, body: request.body });
-    const how = answers.get(request.path);
-    if (how) answerAsTold(response, how, next);
-    else next();
-  });
+  app.use(
+    express.json({ limit: '26mb' }),
+    (request, _response, next) => {
+      if (request.method === 'POST') chat.sent.push({ path: request.path, body: request.body });
+      next();
+    },
+    answerAsTold,
+  );
 
   app.get('/w/thread', ({ query }, response) => {
     if (query.identity !== chat.identity()) return void response.status(401).json({ ok: false });
@@ -100,10 +100,7 @@ export async function startPracticeChat(data: StreamerData, folder: string): Pro
     },
     reply: (text) => add('ops', text),
     sent: [],
-    answer(path, how) {
-      if (how) answers.set(path, how);
-      else answers.delete(path);
-    },
+    answer,
     close() {
       server.close();
       server.closeAllConnections();

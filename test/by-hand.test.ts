@@ -4,14 +4,10 @@ import { startPracticeRcon } from '../practice/rcon.ts';
 import { startPracticeSite } from '../practice/site.ts';
 import { startPracticeTiktok } from '../practice/tiktok.ts';
 import type { ActionSet } from '../src/rules/records.ts';
-import { cleanUp, startTestServer } from './server.ts';
+import { cleanUp, closeLater, startTestServer } from './server.ts';
 import { signIn } from './sign-in.ts';
 
-const open: { close(): unknown }[] = [];
-afterEach(async () => {
-  await cleanUp();
-  for (const one of open.splice(0)) await one.close();
-});
+afterEach(cleanUp);
 
 test("from a button to the game: a rule by hand, and a sample viewer's follow that sets the same rule off", async () => {
   const tiktok = await startPracticeTiktok();
@@ -21,11 +17,11 @@ test("from a button to the game: a rule by hand, and a sample viewer's follow th
   const env = { ...environmentFor(tiktok.hosts), ...practice };
   const server = await startTestServer({ env });
   const { ask, connect } = await signIn(server.url);
-  open.push(site, game, tiktok);
+  closeLater(site, game, tiktok);
 
   let sets: ActionSet[] = [];
   const socket = connect();
-  open.push(socket);
+  closeLater(socket);
   socket.on('streamerUpdate', (data: { sets: ActionSet[] }) => {
     sets = data.sets;
   });

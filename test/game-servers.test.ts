@@ -1,25 +1,19 @@
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { startPracticeDownloads } from '../practice/minecraft/downloads.ts';
-import { practiceJava } from '../practice/minecraft/java.ts';
 import { makeWorld, readWorld } from '../practice/minecraft/world.ts';
-import { environmentFor } from '../practice/preload.ts';
-import { ownAddress } from '../practice/rcon.ts';
 import { startPracticeSite } from '../practice/site.ts';
 import type { ActionSet } from '../src/rules/records.ts';
-import { cleanUp, startTestServer, testFolder } from './server.ts';
+import { gameEnvironment } from './game-environment.ts';
+import { cleanUp, closeLater, startTestServer, testFolder } from './server.ts';
 import { type OwnPage, signIn } from './sign-in.ts';
 
-const open: { close(): unknown }[] = [];
-afterEach(async () => {
-  await cleanUp();
-  for (const one of open.splice(0)) await one.close();
-});
+afterEach(cleanUp);
 
 /** The streamer sets off by hand what a follow does in this set. */
 async function runFollowRule(own: OwnPage, setId: number) {
   const page = own.connect();
-  open.push(page);
+  closeLater(page);
   const { sets } = await new Promise<{ sets: ActionSet[] }>((resolve) => page.once('streamerUpdate', resolve));
   const rules = sets.find(({ id }) => id === setId)?.actions;
   const rule = rules?.find(({ triggerType }) => triggerType === 'follow');
@@ -29,11 +23,11 @@ async function runFollowRule(own: OwnPage, setId: number) {
 test('a new streamer presses start, and gifts reach the game; reset, import and the end keep the worlds', async () => {
   const site = await startPracticeSite({ token: 'test-token' });
   const downloads = await startPracticeDownloads();
-  const env = { ...environmentFor(downloads.hosts), JRE_PATH: practiceJava(), RCON_HOST: ownAddress() };
+  const env = gameEnvironment(downloads.hosts);
   const server = await startTestServer({ env: { ...env, QVR_SITE_URL: site.url } });
   const own = await signIn(server.url);
   const page = own.connect();
-  open.push(page, site, downloads);
+  closeLater(page, site, downloads);
 
   /** What the page hears of the game servers. */
   let heard: [event: string, news: Record<string, unknown>][] = [];
@@ -108,8 +102,8 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
 test('a game that outlives the program still gets its gifts, also after somebody has pressed start', async () => {
   const site = await startPracticeSite({ token: 'test-token' });
   const downloads = await startPracticeDownloads();
-  open.push(site, downloads);
-  const env = { ...environmentFor(downloads.hosts), JRE_PATH: practiceJava(), RCON_HOST: ownAddress() };
+  closeLater(site, downloads);
+  const env = gameEnvironment(downloads.hosts);
   const options = { userData: testFolder(), env: { ...env, QVR_SITE_URL: site.url } };
   const first = await startTestServer(options);
   let own = await signIn(first.url);

@@ -11,16 +11,14 @@ import * as twitchMessages from '../practice/twitch.ts';
 import { startPracticeYoutube } from '../practice/youtube.ts';
 import * as youtubeItems from '../practice/youtube-items.ts';
 import type { HurriedOrder } from './hurried-server.ts';
+import { cleanUp, closeLater } from './server.ts';
 import { startStreamer } from './streamer.ts';
 
 const SECONDS = Number(process.env.LIVE_SECONDS) || 0;
 /** A line that has held for so long is brought back as often as a new one. */
 const HOLD_MS = 31_000;
 
-const open: { close(): unknown }[] = [];
-afterEach(async () => {
-  for (const one of open.splice(0)) await one.close();
-});
+afterEach(cleanUp);
 
 vi.setConfig({ testTimeout: 90_000 + SECONDS * 2000 });
 
@@ -36,7 +34,7 @@ async function startEverywhere(program?: string) {
     profile: { tiktokId: 'practice', ...youtube.profile, ...kick.profile, ...twitch.profile },
     ...(program && { program }),
   });
-  open.push(streamer, tiktok, youtube, kick, twitch);
+  closeLater(streamer, tiktok, youtube, kick, twitch);
   const gift = (name: string) => tiktok.gifts.find((one) => one.name === name) ?? expect.fail(name);
   const confetti = gift('Confetti');
   let rounds = 0;

@@ -1,19 +1,17 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { startPracticeTiktok } from '../practice/tiktok.ts';
 import { give } from '../practice/tiktok-messages.ts';
+import { cleanUp, closeLater } from './server.ts';
 import { startStreamer } from './streamer.ts';
 
-const open: { close(): unknown }[] = [];
-afterEach(async () => {
-  for (const one of open.splice(0)) await one.close();
-});
+afterEach(cleanUp);
 
 const DROPS = 5;
 
 test('a live with five dropped lines: every gift counts once, and nothing is left of it in the end', async () => {
   const tiktok = await startPracticeTiktok();
   const streamer = await startStreamer(tiktok);
-  open.push(streamer, tiktok);
+  closeLater(streamer, tiktok);
   const { ask, countOpen, game, isLive } = streamer;
   const openBefore = await countOpen();
 

@@ -1,18 +1,16 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { startPracticeYoutube } from '../practice/youtube.ts';
 import { give, say, superChat } from '../practice/youtube-items.ts';
+import { cleanUp, closeLater } from './server.ts';
 import { startStreamer } from './streamer.ts';
 
-const open: { close(): unknown }[] = [];
-afterEach(async () => {
-  for (const one of open.splice(0)) await one.close();
-});
+afterEach(cleanUp);
 
 test('a live on YouTube with broken answers: what was paid counts once, and its end ends the connection', async () => {
   const youtube = await startPracticeYoutube();
   const { hosts, profile } = youtube;
   const streamer = await startStreamer({ hosts, profile });
-  open.push(streamer, youtube);
+  closeLater(streamer, youtube);
   const { ask, told } = streamer;
   const mika = { id: 'UC-mika', name: 'ミカ' };
   youtube.send(superChat(mika, '￥10,000'));

@@ -105,6 +105,13 @@ export function testFolder(): string {
   return folder;
 }
 
+const neighbours: { close(): unknown }[] = [];
+
+/** What a server has spoken with. `cleanUp` closes it when the servers have ended. */
+export function closeLater(...things: { close(): unknown }[]): void {
+  neighbours.push(...things);
+}
+
 /** Call after each test: ends what still runs and removes the folders. */
 export async function cleanUp(): Promise<void> {
   for (const child of running) {
@@ -112,6 +119,7 @@ export async function cleanUp(): Promise<void> {
     child.kill('SIGKILL');
     await exit;
   }
+  for (const one of neighbours.splice(0)) await one.close();
   for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   folders.clear();
 }

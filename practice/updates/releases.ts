@@ -3,17 +3,15 @@ import { createHash, generateKeyPairSync, sign } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import express from 'express';
+import { createAnswers, type ToldAnswers } from '../answers.ts';
 import { closeServer } from '../close-server.ts';
 import { makeZip, type ZipFiles } from '../minecraft/zip.ts';
-import { type Answer, answerAsTold } from '../site.ts';
 
-export interface PracticeReleases {
+export interface PracticeReleases extends ToldAnswers {
   /** What the file `updates.json` of an installed copy holds. */
   updates: { feed: string; key: string };
   /** `change`: what the word on it says otherwise than is true. */
   publish(version: string, files: ZipFiles, change?: object): void;
-  /** From now on the path answers like this; `null` brings its usual answer back. */
-  answer(path: string, how: Answer | null): void;
   /** The paths that were asked for, oldest first. */
   requests: string[];
   close(): Promise<void>;
@@ -22,18 +20,16 @@ export interface PracticeReleases {
 export async function startReleases(): Promise<PracticeReleases> {
   const { privateKey, publicKey } = generateKeyPairSync('ed25519');
   const requests: string[] = [];
-  const answers = new Map<string, Answer>();
+  const { answer, answerAsTold } = createAnswers();
   let newest = {};
   let archive: Buffer | null = null;
   const app = express();
   const server = createServer(app);
 
-  app.use(({ path }, response, next) => {
+  app.use(({ path }, _response, next) => {
     requests.push(path);
-    const how = answers.get(path);
-    if (how) answerAsTold(response, how, next);
-    else next();
-  });
+    next();
+  }, answerAsTold);
   app.get('/newest.json', (_request, response) => {
     const release = JSON.stringify(newest);
     response.json({ release, signature: sign(null, Buffer.from(release), privateKey).toString('base64') });
@@ -58,10 +54,7 @@ export async function startReleases(): Promise<PracticeReleases> {
         ...change,
       };
     },
-    answer(path, how) {
-      if (how) answers.set(path, how);
-      else answers.delete(path);
-    },
+    answer,
     requests,
     close: () => closeServer(server),
   };

@@ -5,19 +5,14 @@ import { environmentFor } from '../../practice/preload.ts';
 import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { give } from '../../practice/tiktok-messages.ts';
 import { usePractice } from '../browser.ts';
+import { closeLater } from '../server.ts';
 import { hands, startStudio } from './studio.ts';
 
 const studio = usePractice(async () => {
   const tiktok = await startPracticeTiktok();
+  closeLater(tiktok);
   const started = await startStudio({ signing: tiktok.signing, env: environmentFor(tiktok.hosts) });
-  const { close } = started;
-  return Object.assign(started, {
-    tiktok,
-    async close() {
-      await close();
-      await tiktok.close();
-    },
-  });
+  return Object.assign(started, { tiktok });
 });
 
 const CHICKEN = '雑談のときの荒ぶるニワトリ';

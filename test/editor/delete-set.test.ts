@@ -2,27 +2,21 @@ import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { startPracticeDownloads } from '../../practice/minecraft/downloads.ts';
-import { practiceJava } from '../../practice/minecraft/java.ts';
-import { environmentFor } from '../../practice/preload.ts';
-import { ownAddress } from '../../practice/rcon.ts';
 import { startPracticeSite } from '../../practice/site.ts';
-import { cleanUp, startTestServer } from '../server.ts';
+import { gameEnvironment } from '../game-environment.ts';
+import { cleanUp, closeLater, startTestServer } from '../server.ts';
 import { signIn } from '../sign-in.ts';
 
-const open: { close(): unknown }[] = [];
-afterEach(async () => {
-  await cleanUp();
-  for (const one of open.splice(0)) await one.close();
-});
+afterEach(cleanUp);
 
 test('a set that is deleted in the middle of its game takes the game and the world along, and nothing else', async () => {
   const site = await startPracticeSite({ token: 'test-token' });
   const downloads = await startPracticeDownloads();
-  const env = { ...environmentFor(downloads.hosts), JRE_PATH: practiceJava(), RCON_HOST: ownAddress() };
+  const env = gameEnvironment(downloads.hosts);
   const server = await startTestServer({ env: { ...env, QVR_SITE_URL: site.url } });
   const own = await signIn(server.url);
   const page = own.connect();
-  open.push(page, site, downloads);
+  closeLater(page, site, downloads);
   await own.ask('streamer/profile', { tiktokId: 'alice', minecraftUsername: 'Alice' });
 
   const states: string[] = [];

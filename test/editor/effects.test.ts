@@ -11,25 +11,18 @@ import { give } from '../../practice/tiktok-messages.ts';
 import type { EffectPayload } from '../../src/rules/matching/effects.ts';
 import { asRecord } from '../../src/rules/values.ts';
 import { inPage, usePractice } from '../browser.ts';
+import { closeLater } from '../server.ts';
 import { hands, startStudio } from './studio.ts';
 
 const studio = usePractice(async () => {
   const tiktok = await startPracticeTiktok();
   const started = await startStudio({ signing: tiktok.signing, env: environmentFor(tiktok.hosts) });
-  const { site, close } = started;
   /** What the member site tells its pages to play. */
   const played: EffectPayload[] = [];
-  const line = io(site.url, { query: { overlay: 'my', effects: 1 } });
+  const line = io(started.site.url, { query: { overlay: 'my', effects: 1 } });
   line.on('overlay:effect', (effect) => played.push(effect));
-  return Object.assign(started, {
-    tiktok,
-    played,
-    async close() {
-      line.close();
-      await close();
-      await tiktok.close();
-    },
-  });
+  closeLater(line, tiktok);
+  return Object.assign(started, { tiktok, played });
 });
 
 async function openEffects() {

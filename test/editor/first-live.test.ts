@@ -5,23 +5,15 @@ import { startPracticeRcon } from '../../practice/rcon.ts';
 import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { give } from '../../practice/tiktok-messages.ts';
 import { usePractice } from '../browser.ts';
+import { closeLater } from '../server.ts';
 import { hands, startStudio } from './studio.ts';
 
 const studio = usePractice(async () => {
   const tiktok = await startPracticeTiktok();
   const game = await startPracticeRcon();
+  closeLater(tiktok, game);
   const env = { ...environmentFor(tiktok.hosts), RCON_HOST: game.host, RCON_PASSWORD: game.password };
-  const started = await startStudio({ signing: tiktok.signing, env });
-  const { close } = started;
-  return Object.assign(started, {
-    tiktok,
-    game,
-    async close() {
-      await close();
-      await tiktok.close();
-      await game.close();
-    },
-  });
+  return Object.assign(await startStudio({ signing: tiktok.signing, env }), { tiktok, game });
 });
 
 const PROFILE = '/api/web/profile';

@@ -1,24 +1,16 @@
 /** The Minecraft server of the open set, as the streamer runs it from the editor. */
 import { expect, test } from 'vitest';
 import { startPracticeDownloads } from '../../practice/minecraft/downloads.ts';
-import { practiceJava } from '../../practice/minecraft/java.ts';
 import { makePluginJar } from '../../practice/minecraft/zip.ts';
-import { environmentFor } from '../../practice/preload.ts';
-import { ownAddress } from '../../practice/rcon.ts';
 import { usePractice } from '../browser.ts';
+import { gameEnvironment } from '../game-environment.ts';
+import { closeLater } from '../server.ts';
 import { hands, startStudio } from './studio.ts';
 
 const studio = usePractice(async () => {
   const downloads = await startPracticeDownloads();
-  const env = { ...environmentFor(downloads.hosts), JRE_PATH: practiceJava(), RCON_HOST: ownAddress() };
-  const started = await startStudio({ env });
-  const { close } = started;
-  return Object.assign(started, {
-    async close() {
-      await close();
-      await downloads.close();
-    },
-  });
+  closeLater(downloads);
+  return startStudio({ env: gameEnvironment(downloads.hosts) });
 });
 
 const FIRST = 'はじめてのマイクラ耐久（5勝で終われる）';

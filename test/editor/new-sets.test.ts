@@ -6,13 +6,11 @@ import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startPracticeDownloads } from '../../practice/minecraft/downloads.ts';
-import { practiceJava } from '../../practice/minecraft/java.ts';
 import { makeWorld, readWorld } from '../../practice/minecraft/world.ts';
-import { environmentFor } from '../../practice/preload.ts';
-import { ownAddress } from '../../practice/rcon.ts';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
 import { asRecord } from '../../src/rules/values.ts';
-import { cleanUp, startTestServer, type TestServer, testFolder } from '../server.ts';
+import { gameEnvironment } from '../game-environment.ts';
+import { cleanUp, closeLater, startTestServer, type TestServer, testFolder } from '../server.ts';
 import { type OwnPage, signIn } from '../sign-in.ts';
 
 const [VILLAGE, SKY, RUINS] = [1, 3, 4];
@@ -25,27 +23,24 @@ let downloads: Awaited<ReturnType<typeof startPracticeDownloads>>;
 let server: TestServer;
 let own: OwnPage;
 let phases: unknown[];
-const open: { close(): unknown }[] = [];
 
 beforeEach(async () => {
   [site, downloads] = await Promise.all([startPracticeSite({ token: 'test-token' }), startPracticeDownloads()]);
+  closeLater(site, downloads);
   await startServer();
   await vi.waitFor(() => expect(setsHere()).toHaveLength(SETS_AT_FIRST), 10_000);
 });
-afterEach(async () => {
-  await cleanUp();
-  for (const one of [...open.splice(0), site, downloads]) await one.close();
-});
+afterEach(cleanUp);
 
 async function startServer(former?: TestServer) {
-  const env = { ...environmentFor(downloads.hosts), JRE_PATH: practiceJava(), RCON_HOST: ownAddress() };
+  const env = gameEnvironment(downloads.hosts);
   server = await startTestServer({
     env: { ...env, QVR_SITE_URL: site.url },
     ...(former && { port: former.port, userData: former.userData }),
   });
   own = await signIn(server.url);
   const page = own.connect();
-  open.push(page);
+  closeLater(page);
   phases = [];
   page.on('templateProgress', ({ phase }) => phases.push(phase));
   await vi.waitFor(() => expect(page.connected).toBe(true));
@@ -97,7 +92,7 @@ test('a start waits for the world that is on its way, and the game plays that on
   await makeSetOf(SKY);
   const { id: setId = 0 } = setsHere().at(-1) ?? {};
   const states: unknown[] = [];
-  open.push(own.connect().on('mcStatus', (news) => news.setId === setId && states.push(news.status)));
+  closeLater(own.connect().on('mcStatus', (news) => news.setId === setId && states.push(news.status)));
   expect(await ask('mc-server/start', { setId })).toEqual([200, { success: true, autoDownload: true }]);
   await vi.waitFor(() => expect(states).toContain('running'), 20_000);
   expect(worldOf(setId)).toMatchObject({ id: `template-${SKY}` });

@@ -1,47 +1,17 @@
 /** The list of sets and its buttons, over the whole road: page, server process, member site, database. */
 import { once } from 'node:events';
 import { request } from 'node:http';
-import { join } from 'node:path';
-import BetterSqlite3, { type Database } from 'better-sqlite3';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { type Answer, type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Answer } from '../../practice/answers.ts';
 import type { WebAction, WebSet } from '../../src/rules/editor-records.ts';
-import { cleanUp, startTestServer, type TestServer } from '../server.ts';
-
-let site: PracticeSite;
-let server: TestServer;
-let database: Database;
-beforeAll(async () => {
-  site = await startPracticeSite({ token: 'test-token' });
-  server = await startTestServer({ env: { QVR_SITE_URL: site.url } });
-  database = new BetterSqlite3(join(server.userData, 'data.db'));
-  await vi.waitFor(() => expect(setsHere()).toHaveLength(2), 10_000);
-});
-afterAll(async () => {
-  database.close();
-  await cleanUp();
-  await site.close();
-});
-afterEach(() => useSite(true));
-
-/** The streamer can turn the member site off. */
-function useSite(isOn: boolean) {
-  database
-    .prepare("INSERT OR REPLACE INTO app_settings (key, value) VALUES ('newmode_disabled', ?)")
-    .run(isOn ? '' : '1');
-}
+import { startTestServer } from '../server.ts';
+import { useWebApi } from './web-api.ts';
 
 /** Each answer has some of it. */
 type Said = { sets: WebSet[]; set: WebSet; localSetId: number; actions: WebAction[] };
-
-async function ask(method: string, path: string, body?: object) {
-  const answer = await fetch(`${server.url}/api/web/${path}`, {
-    method,
-    headers: { 'content-type': 'application/json' },
-    ...(body && { body: JSON.stringify(body) }),
-  });
-  return { status: answer.status, data: (await answer.json()) as Said };
-}
+const api = useWebApi<Said>();
+const { ask, useSite } = api;
+afterEach(() => useSite(true));
 
 async function listed(): Promise<WebSet[]> {
   return (await ask('GET', 'sets')).data.sets;
@@ -49,7 +19,7 @@ async function listed(): Promise<WebSet[]> {
 
 /** What the next gift would find. */
 function setsHere(): string[] {
-  return database.prepare<[], string>('SELECT name FROM sets WHERE deleted_at IS NULL').pluck().all().sort();
+  return api.database.prepare<[], string>('SELECT name FROM sets WHERE deleted_at IS NULL').pluck().all().sort();
 }
 
 test.each([
@@ -95,8 +65,8 @@ test.each([
 
 test("a page's rules are those of the set that it has open, whatever is active meanwhile", async () => {
   const [id, name] = [70, 'スマホで作ったセット'];
-  site.data.save('sets', { id, name, updated_at: '2020-01-01 00:00:00' });
-  site.data.save('actions', { id: 71, set_id: id, name: 'rule', trigger_json: { type: 'like', data: {} } });
+  api.site.data.save('sets', { id, name, updated_at: '2020-01-01 00:00:00' });
+  api.site.data.save('actions', { id: 71, set_id: id, name: 'rule', trigger_json: { type: 'like', data: {} } });
   // The list shows it before the program has it.
   const { localSetId } = (await ask('POST', `sets/${id}/active`)).data;
   expect(localSetId).not.toBe(id);
@@ -145,31 +115,31 @@ test.each<[name: string, how: Answer, list: object, rename: object]>([
     { status: 502, data: { error: 'save failed' } },
   ]),
 ])('no failure looks like an empty list or a saved name when the site %s', async (_, how, list, rename) => {
-  for (const path of ['/api/web/sets', '/api/web/sets/1/rename']) site.answer(path, how);
+  for (const path of ['/api/web/sets', '/api/web/sets/1/rename']) api.site.answer(path, how);
   expect(await ask('GET', 'sets')).toEqual(list);
   expect(await ask('POST', 'sets/1/rename', { name: 'x' })).toEqual(rename);
-  for (const path of ['/api/web/sets', '/api/web/sets/1/rename']) site.answer(path, null);
+  for (const path of ['/api/web/sets', '/api/web/sets/1/rename']) api.site.answer(path, null);
 });
 
 const siteIsAsked = (name: string) =>
-  vi.waitFor(() => expect(site.requests).toContainEqual(expect.objectContaining({ body: { name } })));
+  vi.waitFor(() => expect(api.site.requests).toContainEqual(expect.objectContaining({ body: { name } })));
 
 test('the last of several names stays, and one whose answer got lost arrives all the same', async () => {
-  site.answer('/api/web/sets/2/rename', { lateMs: 100 });
+  api.site.answer('/api/web/sets/2/rename', { lateMs: 100 });
   const first = ask('POST', 'sets/2/rename', { name: '1' });
   await siteIsAsked('1');
-  site.answer('/api/web/sets/2/rename', null);
+  api.site.answer('/api/web/sets/2/rename', null);
   await Promise.all([first, ask('POST', 'sets/2/rename', { name: '2' })]);
   expect(setsHere()).toContain('2');
 
-  site.answer('/api/web/sets/2/rename', 'lost');
+  api.site.answer('/api/web/sets/2/rename', 'lost');
   expect((await ask('POST', 'sets/2/rename', { name: '3' })).status).toBe(502);
   await vi.waitFor(() => expect(setsHere()).toContain('3'), 5000);
 });
 
 test('edits that are under way when the program ends still get to the site', async () => {
-  const other = await startTestServer({ env: { QVR_SITE_URL: site.url } });
-  site.answer('/api/web/sets/2/rename', { lateMs: 300 });
+  const other = await startTestServer({ env: { QVR_SITE_URL: api.site.url } });
+  api.site.answer('/api/web/sets/2/rename', { lateMs: 300 });
   const rename = (name: string) =>
     fetch(`${other.url}/api/web/sets/2/rename`, {
       method: 'POST',
@@ -183,17 +153,17 @@ test('edits that are under way when the program ends still get to the site', asy
   await fetch(`${other.url}/api/web/active-set`);
   expect(await other.stop()).toBe(0);
   // They may have come in either order.
-  const asked = site.requests.filter(({ path }) => path === '/api/web/sets/2/rename').slice(-2);
+  const asked = api.site.requests.filter(({ path }) => path === '/api/web/sets/2/rename').slice(-2);
   expect(asked.map(({ body }) => body)).toEqual(expect.arrayContaining([{ name: '4' }, { name: '5' }]));
-  expect(site.data.rows('sets')).toContainEqual(expect.objectContaining(asked.at(-1)?.body));
+  expect(api.site.data.rows('sets')).toContainEqual(expect.objectContaining(asked.at(-1)?.body));
   await Promise.all(answers);
-  site.answer('/api/web/sets/2/rename', null);
+  api.site.answer('/api/web/sets/2/rename', null);
 });
 
 test("an id can't lead to another address of the site", async () => {
-  const before = site.requests.length;
-  const sent = request(`${server.url}/`, { method: 'POST', path: '/api/web/sets/%2e%2e/copy' }).end();
+  const before = api.site.requests.length;
+  const sent = request(`${api.server.url}/`, { method: 'POST', path: '/api/web/sets/%2e%2e/copy' }).end();
   const [answer] = await once(sent, 'response');
   expect(answer.resume().statusCode).toBe(404);
-  expect(site.requests).toHaveLength(before);
+  expect(api.site.requests).toHaveLength(before);
 });

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type Answer, type PracticeSite, startPracticeSite } from '../../../../practice/site.ts';
+import type { Answer } from '../../../../practice/answers.ts';
+import { type PracticeSite, startPracticeSite } from '../../../../practice/site.ts';
 import type { Services } from '../../services.ts';
 import { fetchSiteGifts } from './site-gifts.ts';
 
