@@ -78,7 +78,7 @@ test('one window from the first start to Ctrl+C: signed in, logged out, and sign
 
   program.process.kill('SIGINT');
   expect(await once(program.process, 'exit')).toEqual([0, null]);
-  expect(page.isClosed()).toBe(true);
+  await expect.poll(() => page.isClosed()).toBe(true);
   await expect(fetch(program.url)).rejects.toThrow();
 });
 

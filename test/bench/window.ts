@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { signInAddress } from '../../practice/site/sign-in-page.ts';
+import { startPracticeSite } from '../../practice/site.ts';
 import { headlessBrowser } from '../headless-browser.ts';
 import { cleanUp, freePort, startTestServer, testFolder } from '../server.ts';
 import { type Figure, inTurn } from './figure.ts';
@@ -14,10 +15,11 @@ export async function measureWindow(): Promise<Figure[]> {
   const profile = testFolder();
   const browser = await headlessBrowser(testFolder());
   const url = `http://localhost:${await freePort()}`;
+  const site = await startPracticeSite({ token: 'bench' });
   const env = {
     ...process.env,
     QVR_PORT: new URL(url).port,
-    QVR_SITE_URL: 'http://127.0.0.1:9',
+    QVR_SITE_URL: site.url,
     QVR_BROWSER: browser.file,
     XDG_DATA_HOME: userData,
     XDG_CONFIG_HOME: userData,
@@ -50,5 +52,6 @@ export async function measureWindow(): Promise<Figure[]> {
   const costs = await inTurn(7, ours, bare);
   await server.stop();
   await cleanUp();
+  await site.close();
   return [{ name: 'Program start to painted page', unit: 'ms', ...costs, aim: 1.5 }];
 }
