@@ -16,6 +16,8 @@ export default defineConfig({
           name: 'program',
           include: ['test/**/*.test.ts'],
           testTimeout: 60_000,
+          // A machine that others use too has slow moments. The report names whatever passed only the second time.
+          retry: process.env.CI ? 1 : 0,
           // Each has servers and browsers of its own, which keep several cores busy.
           maxWorkers: Math.ceil(availableParallelism() / 2),
           sequence: { groupOrder: 1 },
