@@ -89,6 +89,8 @@ export async function startStreamer({ hosts, signing, profile, program = 'watche
   await vi.waitFor(() => {
     expect(streamer.shown?.actions.length).toBeGreaterThan(0);
     expect(game.commands).toContain('op local-user');
+    // By then the server has started everything, also what waits for the page to come first.
+    expect(site.realtime.engine.clientsCount).toBeGreaterThan(0);
   }, 10_000);
   return streamer;
 }

@@ -32,13 +32,13 @@ import { viewerRoutes } from './tables/viewers.ts';
 
 export interface Editor {
   /**
-   * Completes when no write is under way to the member site, within 15 s. When the streamer closes the program, the last
+   * Completes when no write is under way to the member site, within 5 s. When the streamer closes the program, the last
    * edit leaves the page at its very end.
    */
   writesDone(): Promise<void>;
 }
 
-const WRITES_LIMIT_MS = 15_000;
+const WRITES_LIMIT_MS = 5_000;
 
 /** The editor's page, and what it asks. It asks nobody else. */
 export function mountEditor(
