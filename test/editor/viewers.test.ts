@@ -125,3 +125,14 @@ test('whoever never was live sees how it will look, and nothing that the site ha
   await page.getByText('これは見本です。配信すると、あなたの配信に来た人が並びます').waitFor();
   for (const path of ['/api/web/viewers/more', '/api/web/viewers']) site.answer(path, null);
 });
+
+test('a page in the place of the recordings takes nothing away', async () => {
+  const { site } = studio.practice;
+  const path = '/api/web/clips/recordings';
+  site.answer(path, { status: 401, html: '<h1>Sign in</h1>' });
+  const before = asked(path).length;
+  const { total } = await openRecord('ギフト');
+  await expect.poll(() => total('ギフトのコイン')).toMatch(/^[\d,]+$/);
+  expect(asked(path)).toHaveLength(before + 1);
+  site.answer(path, null);
+});

@@ -18,13 +18,13 @@ const KEPT = [
 ];
 
 /**
- * The recordings of broadcasts, and the member site's page that makes clips of them. That page runs in a frame of the
- * editor, and its requests come here too. So all answers go through as they are, refusals and redirects too.
+ * The videos of broadcasts, and the member site's page that makes clips of them. That page runs in a frame of the editor,
+ * and its requests come here too. So all answers go through as they are, refusals and redirects too.
  */
 export function mountClips(app: Express, services: Pick<Services, 'config' | 'gate' | 'log'>): void {
   const { config, log } = services;
   const pass = (request: Request, response: Response) => passOn(request, response, config, log);
-  app.get(['/api/web/clips/recordings', '/api/web/clip{/*rest}'], services.gate.requireAuth, pass);
+  app.get('/api/web/clip{/*rest}', services.gate.requireAuth, pass);
   app.post('/api/web/clip{/*rest}', services.gate.requireAuth, pass);
 }
 

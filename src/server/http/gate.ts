@@ -30,7 +30,8 @@ export function createGate(services: Pick<Services, 'account' | 'config'>): Gate
         return;
       }
       if (closed || !config.AUTH_TOKEN) {
-        response.status(401).type('html').send(authErrorHtml(config));
+        // The editor tells by it that not the member site has refused, whose answers it gets from here as well.
+        response.status(401).set('Signed-Out', '1').type('html').send(authErrorHtml(config));
         return;
       }
       const { session } = request;

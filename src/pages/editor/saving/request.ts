@@ -69,9 +69,8 @@ export async function ask<Data = Fields>(
       signal: AbortSignal.timeout(limitMs),
     });
     const { ok, status } = response;
-    const isPage = response.headers.get('content-type')?.startsWith('text/html');
-    // Signed out, perhaps in another window: the same address now shows how to sign in.
-    if (status === 401 && isPage) location.reload();
+    // Perhaps in another window: the page's own address now shows how to sign in.
+    if (response.headers.has('signed-out')) location.reload();
     const data = await response.json().catch(() => null);
     if (ok && isFields(data) && !data.error) {
       if (method !== 'GET') for (const listener of writeListeners) queueMicrotask(() => listener(path));

@@ -8,4 +8,5 @@ export const viewerRoutes: Routes = {
   'POST /api/web/viewers/manual-days': {},
   /** One viewer, or "review" and "more". */
   'GET /api/web/viewers/:id': {},
+  'GET /api/web/clips/recordings': {},
 };
