@@ -7,8 +7,8 @@ const viewUrl = signal('');
 
 export const NO_STREAM_ADDRESS = '先に配信サービスへ接続してください（接続するとURLが出ます）';
 
+/** A new token makes the old address useless at once, and nobody may copy that one. */
 const LOOK_MS = 5_000;
-const LOOK_AGAIN_MS = 60_000;
 
 /** `query` says which overlay: "?view=smart-bar". Empty until the program has its line to the site. */
 export function streamAddress(query = ''): string {
@@ -23,7 +23,7 @@ export function overlayToken(): string {
 export async function startStreamAddress(): Promise<void> {
   const { ok, data } = await ask<{ viewUrl?: string | null }>('GET', '/api/web/relay-status');
   if (ok) viewUrl.value = data.viewUrl ?? '';
-  setTimeout(startStreamAddress, viewUrl.value ? LOOK_AGAIN_MS : LOOK_MS);
+  setTimeout(startStreamAddress, LOOK_MS);
 }
 
 interface StreamAddressProps {
