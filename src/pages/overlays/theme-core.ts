@@ -1,3 +1,4 @@
+import { themeNow } from './themes/now.ts';
 import { createThemeRegistry } from './themes/registry.ts';
 
-window.QvrTheme = createThemeRegistry(() => window.__QVR_THEME_NOW ?? Date.now());
+window.QvrTheme = createThemeRegistry(themeNow);

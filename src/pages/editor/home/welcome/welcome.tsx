@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
+import { themeNow } from '../../../overlays/themes/now.ts';
 import { setTopTab, topTab } from '../../frame/tabs.ts';
 import { games, gamesState, popularity } from '../../games/index.ts';
 import { openInquiry } from '../../help/index.ts';
@@ -61,7 +62,7 @@ function Discoveries() {
         cards,
         popularity: popularity.value,
         isJapanese: JA_VIEWER(),
-        now: window.__QVR_THEME_NOW ?? Date.now(),
+        now: themeNow(),
       })
     : [];
   return (

@@ -1,7 +1,8 @@
+import { themeNow } from '../../../overlays/themes/now.ts';
 import { createThemeRegistry } from '../../../overlays/themes/registry.ts';
 import { Badge, PickField } from '../../ui/index.ts';
 
-const themes = createThemeRegistry(() => Date.now());
+const themes = createThemeRegistry(themeNow);
 
 /** A seasonal theme is stored with the plain one that comes after it. Once its season is over, that one is left. */
 export function withoutPastSeason(value: string): string {

@@ -3,6 +3,7 @@ import { TextField } from '../../ui/index.ts';
 import { type FieldProps, labelOf } from './field-view.ts';
 
 const MOST_LETTERS = 40;
+const LINES = 4;
 const PARTS = 2;
 const MOST_IN_PART = 8;
 
@@ -14,6 +15,7 @@ export function TextSetting(props: FieldProps) {
       label={labelOf(field)}
       value={textOf(value ?? '')}
       multiline={field.rows !== undefined}
+      lines={Number(field.rows) || LINES}
       maxLength={field.max ?? MOST_LETTERS}
       onChange={(text) => card.change(field.k, text)}
     />

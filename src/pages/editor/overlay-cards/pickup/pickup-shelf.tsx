@@ -1,3 +1,4 @@
+import { themeNow } from '../../../overlays/themes/now.ts';
 import { sitePicture } from '../../frame/site-page.ts';
 import { Badge, Empty, JA_VIEWER, JapaneseName, Picture } from '../../ui/index.ts';
 import { KindIcon } from '../card/kind-icon.tsx';
@@ -7,7 +8,7 @@ import { KindPreview } from '../previews/kind-preview.tsx';
 import { NOV_PREV_SIZE } from '../previews/orientation.ts';
 import { ovRecSections, type Tile } from './sections.ts';
 
-const sectionsNow = () => ovRecSections(window.__QVR_THEME_NOW ?? Date.now(), ovAvail);
+const sectionsNow = () => ovRecSections(themeNow(), ovAvail);
 
 export const pickupCount = () => sectionsNow().reduce((sum, { tiles }) => sum + tiles.length, 0);
 

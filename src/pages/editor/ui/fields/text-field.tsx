@@ -22,6 +22,8 @@ interface TextFieldProps {
   /** What is wrong with the text, as a sentence. */
   wrong?: string | undefined;
   multiline?: boolean;
+  /** Of several lines, as high as this many. It grows with its text. */
+  lines?: number;
   /** Of several lines, no more than this. */
   maxLines?: number;
   maxLength?: number | undefined;
@@ -90,6 +92,7 @@ export function TextField(props: TextFieldProps) {
       placeholder={props.placeholder}
       maxLength={props.maxLength}
       disabled={props.disabled}
+      style={multiline ? { '--lines': props.lines } : undefined}
       {...kind}
       autocomplete={props.secret ? 'new-password' : 'off'}
       spellcheck={false}
