@@ -28,7 +28,7 @@ export function NearBox({ width, height, children }: NearBoxProps) {
     <div
       ref={place}
       class={`near-box ${width < height ? 'near-upright' : ''}`}
-      style={{ aspectRatio: `${width} / ${height}` }}
+      style={{ '--ratio': width / height }}
     >
       {isNear && children}
     </div>

@@ -39,7 +39,7 @@ export function FrameBox({
   return (
     <div
       class="frame-box"
-      style={{ '--width': `${width}px`, '--height': `${height}px`, aspectRatio: `${width} / ${height}` }}
+      style={{ '--width': `${width}px`, '--height': `${height}px`, '--ratio': width / height }}
     >
       {pages.map((address) => (
         <Page
