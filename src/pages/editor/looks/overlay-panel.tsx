@@ -1,4 +1,5 @@
 import { useSignalEffect } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { resolveSmartbarItems } from '../../overlays/smart-bar/metrics.ts';
 import { closeGameSettings, GameScreens, onlyGame, openedGame } from '../browser-games/index.ts';
@@ -51,10 +52,9 @@ export function OverlayPanel() {
       <GameScreens key="games" />
       <div key="main" class="overlays-main" hidden={isFolded}>
         <GiftList onSettings={() => setForm('gift-list')} />
-        <div class="overlays-bars">
-          <SmartBar onSettings={() => setForm('smart-bar')} />
+        <Bars onSettings={() => setForm('smart-bar')}>
           {neighbour && <neighbour.Box onSettings={() => setForm('neighbour')} />}
-        </div>
+        </Bars>
       </div>
       {hasForm && form === 'neighbour' && neighbour && <neighbour.Form onClose={() => setForm(null)} />}
       {hasForm && form !== 'neighbour' && <SettingsForm key={form} of={form} onClose={() => setForm(null)} />}
@@ -100,17 +100,21 @@ function GiftList({ onSettings }: OverlayProps) {
   );
 }
 
-function SmartBar({ onSettings }: OverlayProps) {
+/** The smart bar with its neighbour, which is as high. */
+function Bars({ onSettings, children }: OverlayProps & { children: ComponentChildren }) {
   const { width, height, frame } = useSmartBarFrame();
   return (
-    <section class="overlay">
-      <header class="overlay-head">
-        <h3>スマートバー</h3>
-        <span class="overlay-size">{`${width}×${height}`}</span>
-        <Buttons query="?view=smart-bar" onSettings={onSettings} />
-      </header>
-      {frame}
-      {overlaySettings.value && <MetricStrip settings={overlaySettings.value} />}
-    </section>
+    <div class="overlays-bars" style={{ '--bar-ratio': width / height }}>
+      <section class="overlay">
+        <header class="overlay-head">
+          <h3>スマートバー</h3>
+          <span class="overlay-size">{`${width}×${height}`}</span>
+          <Buttons query="?view=smart-bar" onSettings={onSettings} />
+        </header>
+        {frame}
+        {overlaySettings.value && <MetricStrip settings={overlaySettings.value} />}
+      </section>
+      {children}
+    </div>
   );
 }

@@ -25,11 +25,7 @@ export function NearBox({ width, height, children }: NearBoxProps) {
     return () => observer.disconnect();
   }, []);
   return (
-    <div
-      ref={place}
-      class={`near-box ${width < height ? 'near-upright' : ''}`}
-      style={{ '--ratio': width / height }}
-    >
+    <div ref={place} class={`near-box ${width < height ? 'near-upright' : ''}`} style={{ '--ratio': width / height }}>
       {isNear && children}
     </div>
   );

@@ -37,10 +37,7 @@ export function FrameBox({
   const [shown, setShown] = useState('');
   const pages = shown && shown !== src ? [shown, src] : [src];
   return (
-    <div
-      class="frame-box"
-      style={{ '--width': `${width}px`, '--height': `${height}px`, '--ratio': width / height }}
-    >
+    <div class="frame-box" style={{ '--width': `${width}px`, '--height': `${height}px`, '--ratio': width / height }}>
       {pages.map((address) => (
         <Page
           key={address}
