@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import type { GameField } from '../../../rules/browser-games.ts';
 import { Button, IconButton, TickBox } from '../ui/index.ts';
 import { keyName, MOUSE_BUTTONS, whyNot } from './key-names.ts';
@@ -64,7 +64,8 @@ function NextKey(props: NextKeyProps) {
   const current = useRef(props);
   current.current = props;
 
-  useEffect(() => {
+  // Not after the next paint: whoever reads what to do may press at once.
+  useLayoutEffect(() => {
     box.current?.focus({ preventScroll: true });
     const take = (code: string) => {
       const { taken, onKey } = current.current;
