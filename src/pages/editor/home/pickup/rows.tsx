@@ -7,12 +7,17 @@ import { Button, Icon, type IconName } from '../../ui/index.ts';
 import { homePickOpen } from './open-way.ts';
 import { popularGames, type Slide, shortName } from './pickup.ts';
 import { SlidePicture } from './slide-picture.tsx';
-import { type Tile, TileRow } from './tile-row.tsx';
+import { ComingTiles, type Tile, TileRow } from './tile-row.tsx';
 
 /** As wide as the overlays are laid out, before they are shrunk to their tiles. */
 const PREVIEW = { width: 1067, height: 600 };
 
-export function NewRow({ slides }: { slides: readonly Slide[] }) {
+interface RowsProps {
+  /** What they show is still being read. */
+  isComing: boolean;
+}
+
+export function NewRow({ slides, isComing }: RowsProps & { slides: readonly Slide[] }) {
   const tiles = slides
     .filter(({ isPopular }) => !isPopular)
     .map((slide) => ({
@@ -22,16 +27,16 @@ export function NewRow({ slides }: { slides: readonly Slide[] }) {
       view: <SlidePicture picture={slide.picture} />,
       onPress: () => homePickOpen(slide.way),
     }));
-  if (tiles.length === 0) return null;
+  if (tiles.length === 0 && !isComing) return null;
   return (
     <section class="welcome-part">
       <Head icon="sparkles" title="新着" text="新しく追加されたもの" />
-      <TileRow label="新着" tiles={tiles} />
+      {isComing ? <ComingTiles /> : <TileRow label="新着" tiles={tiles} />}
     </section>
   );
 }
 
-export function PopularRows({ cards }: { cards: readonly GameCard[] }) {
+export function PopularRows({ cards, isComing }: RowsProps & { cards: readonly GameCard[] }) {
   const overlays = HOME_HOT_OV.flatMap((id): Tile[] => {
     const kind = ovById(id);
     if (!kind || !ovAvail(id) || !ovShelfOf(id)) return [];
@@ -54,18 +59,24 @@ export function PopularRows({ cards }: { cards: readonly GameCard[] }) {
     view: <SlidePicture picture={{ address: cover || icon }} />,
     onPress: () => homePickOpen({ to: 'game', key }),
   }));
-  if (overlays.length + games.length === 0) return null;
+  if (overlays.length + games.length === 0 && !isComing) return null;
   return (
     <section class="welcome-part">
       <Head icon="fire" title="人気" text="迷ったらまずはここから" />
       <PopularRow title="オーバーレイ" tiles={overlays} onMore={() => setTopTab('overlay')} />
-      <PopularRow title="ゲーム" tiles={games} onMore={() => setTopTab('game')} />
+      <PopularRow title="ゲーム" tiles={games} isComing={isComing} onMore={() => setTopTab('game')} />
     </section>
   );
 }
 
-function PopularRow({ title, tiles, onMore }: { title: string; tiles: readonly Tile[]; onMore(): unknown }) {
-  if (tiles.length === 0) return null;
+interface PopularRowProps extends Partial<RowsProps> {
+  title: string;
+  tiles: readonly Tile[];
+  onMore(): unknown;
+}
+
+function PopularRow({ title, tiles, isComing = false, onMore }: PopularRowProps) {
+  if (tiles.length === 0 && !isComing) return null;
   return (
     <>
       <header class="welcome-head">
@@ -75,7 +86,7 @@ function PopularRow({ title, tiles, onMore }: { title: string; tiles: readonly T
           <Icon name="next" />
         </Button>
       </header>
-      <TileRow label={title} tiles={tiles} />
+      {isComing ? <ComingTiles /> : <TileRow label={title} tiles={tiles} />}
     </>
   );
 }

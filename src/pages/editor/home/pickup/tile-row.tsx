@@ -66,3 +66,17 @@ export function TileRow({ label, tiles }: { label: string; tiles: readonly Tile[
     </div>
   );
 }
+
+/** Keeps the place of a row whose tiles are still being read. */
+export function ComingTiles() {
+  return (
+    <div class="tile-row-view" aria-hidden="true">
+      {[1, 2, 3, 4].map((place) => (
+        <span key={place} class="tile">
+          <span class="tile-view" />
+          {'\u00a0'}
+        </span>
+      ))}
+    </div>
+  );
+}

@@ -57,6 +57,7 @@ function Next() {
 
 function Discoveries() {
   const cards = games.value?.filter(({ preview }) => !preview) ?? null;
+  const isComing = !cards && gamesState.value.is !== 'failed';
   const slides = cards
     ? homePickup({
         cards,
@@ -67,9 +68,9 @@ function Discoveries() {
     : [];
   return (
     <>
-      <Pickup slides={slides} isComing={!cards && gamesState.value.is !== 'failed'} />
-      <NewRow slides={slides} />
-      <PopularRows cards={cards ?? []} />
+      <Pickup slides={slides} isComing={isComing} />
+      <NewRow slides={slides} isComing={isComing} />
+      <PopularRows cards={cards ?? []} isComing={isComing} />
     </>
   );
 }
