@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     expect: { poll: { timeout: 10_000 } },
+    setupFiles: 'test/patience.ts',
     hookTimeout: 60_000,
     projects: [
       {

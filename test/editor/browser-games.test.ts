@@ -69,7 +69,7 @@ test('one press starts a game with its set in use, and a gift moves something in
   sendGift('Rose', 3);
   await expect.poll(() => hero.getAttribute('data-way')).toBe('-2');
   expect(await game.getByRole('status').textContent()).toBe('みか：🐔ニワトリ ×3');
-}, 30_000);
+});
 
 test('settings are saved whole, also those that the page could not know of', async () => {
   const { site } = studio.practice;
@@ -108,7 +108,7 @@ test('settings are saved whole, also those that the page could not know of', asy
     expect(settings()).toMatchObject({ shared: phone, pc: { ...looks, glOn: false, glPos: 'top' } }),
   );
   site.answer('/font-core.js', null);
-}, 30_000);
+});
 
 test('the number that viewers see is counted by keys, by hand and by gifts', async () => {
   const editor = await openEditor();
@@ -138,4 +138,4 @@ test('the number that viewers see is counted by keys, by hand and by gifts', asy
   await goLive();
   sendGift('Rose', 2);
   await expect.poll(() => seen.textContent()).toBe('2,020');
-}, 30_000);
+});

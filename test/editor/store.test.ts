@@ -85,9 +85,11 @@ test('a monthly work is paid for, stopped and taken up again', async () => {
 test('the store opens itself only for somebody who has done nothing yet', async () => {
   const { page } = await openStore();
   const tab = () => page.locator('.frame-tabs [aria-current]').textContent();
-  answer('list', { lateMs: 1000 });
+  const { promise: arrives, resolve: arrive } = Promise.withResolvers();
+  answer('list', { arrives });
   await page.reload();
   await page.keyboard.press('Shift');
+  arrive(null);
   await page.getByRole('button', { name: 'ストア' }).waitFor();
   expect(await tab()).not.toContain('ストア');
   answer('list', null);
