@@ -1,4 +1,5 @@
 import { registerPanel } from '../sets/index.ts';
+import { soundDrops } from './disconnect-banner.tsx';
 import { StateBand, showWhatFits } from './fitting.tsx';
 import { followLive } from './live.ts';
 import { markRunningGames } from './running-games.ts';
@@ -12,6 +13,7 @@ export { isConnecting, liveSites, returningSites } from './live-state.ts';
 
 export function startLive(): void {
   followLive();
+  soundDrops();
   showWhatFits();
   markRunningGames();
   registerPanel({ place: 'top', name: '配信', view: StateBand });

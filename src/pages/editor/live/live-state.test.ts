@@ -4,7 +4,7 @@ import type { Platform } from '../../../rules/platforms.ts';
 import {
   buttonState,
   connectAll,
-  hasDropped,
+  dropOf,
   type LiveState,
   lookForOutcome,
   NOTHING_KNOWN,
@@ -32,6 +32,14 @@ const live =
   (...sites: Platform[]): Step =>
   (state, now) =>
     takeStatus(state, statusOf(sites), now);
+/** None is, and the server connects these again. */
+const away =
+  (...sites: Platform[]): Step =>
+  (state, now) =>
+    takeStatus(state, { ...statusOf([]), returning: sites }, now);
+const cutting =
+  (step: Step): Step =>
+  (state, now) => ({ ...step({ ...state, isCutting: true }, now), isCutting: false });
 const failed: Step = takeNext;
 const silence: Step = lookForOutcome;
 
@@ -115,10 +123,55 @@ test('who stops connecting ends no live, also when the last site has just come',
   expect(toGiveUp(returning([], ['tiktok', 'kick']), 'kick')).toBe('kick');
 });
 
-test('the alarm is for a live that ends by itself, and not while another one goes on', () => {
-  const both = takeStatus(NOTHING_KNOWN, statusOf(['tiktok', 'kick']), 0);
-  expect(hasDropped(both, onTiktok)).toBe(false);
-  expect(hasDropped(onTiktok, idle)).toBe(true);
-  expect(hasDropped(onTiktok, { ...idle, isCutting: true })).toBe(false);
-  expect(hasDropped(idle, idle)).toBe(false);
+test.each<[road: string, steps: [step: Step, alarm: string | null][]]>([
+  [
+    'a drop that mends itself asks for nothing',
+    [
+      [live('tiktok'), null],
+      [away('tiktok'), 'returning'],
+      [live('tiktok'), null],
+    ],
+  ],
+  [
+    'one that doesn’t asks for a press, which ends the alarm whatever comes of it',
+    [
+      [live('tiktok'), null],
+      [away('tiktok'), 'returning'],
+      [live(), 'lost'],
+      [press('tiktok'), null],
+      [failed, null],
+      [live(), null],
+    ],
+  ],
+  [
+    'others go on',
+    [
+      [live('tiktok', 'kick'), null],
+      [live('kick'), null],
+    ],
+  ],
+  [
+    'the streamer ends it, or what is returning',
+    [
+      [live('tiktok'), null],
+      [cutting(live()), null],
+      [live('tiktok'), null],
+      [away('tiktok', 'kick'), 'returning'],
+      [cutting(away('kick')), 'returning'],
+      [cutting(live()), null],
+    ],
+  ],
+  [
+    'after a start nobody knows whether what is tried again is still live',
+    [
+      [away('tiktok'), null],
+      [live(), null],
+    ],
+  ],
+])('the alarm: %s', (_road, steps) => {
+  let state = NOTHING_KNOWN;
+  for (const [step, alarm] of steps) {
+    state = step(state, 0);
+    expect(dropOf(state)).toBe(alarm);
+  }
 });

@@ -14,9 +14,17 @@ export interface LiveState {
   queue: readonly Platform[];
   /** The streamer is ending a live: that it ends is no news. */
   isCutting: boolean;
+  /** A live has ended by itself, and none has come since. */
+  hasDropped: boolean;
 }
 
-export const NOTHING_KNOWN: LiveState = { status: null, connecting: null, queue: [], isCutting: false };
+export const NOTHING_KNOWN: LiveState = {
+  status: null,
+  connecting: null,
+  queue: [],
+  isCutting: false,
+  hasDropped: false,
+};
 
 /** To find out whether somebody is live takes up to 20 s. */
 const LONGEST_CONNECT_MS = 30_000;
@@ -67,12 +75,18 @@ export function toGiveUp(state: LiveState, pressed?: Platform): Platform | 'all'
 }
 
 export function connectAll(state: LiveState, sites: readonly Platform[], now: number): LiveState {
-  return takeNext({ ...state, queue: sites }, now);
+  // The streamer does what the alarm asks for.
+  const hasDropped = state.hasDropped && returningSites(state).length > 0;
+  return takeNext({ ...state, queue: sites, hasDropped }, now);
 }
 
 /** The server has told how things are. */
 export function takeStatus(state: LiveState, status: LiveStatus, now: number): LiveState {
-  return lookForOutcome({ ...state, status }, now);
+  const next = { ...state, status };
+  const isWanted = state.isCutting && returningSites(next).length === 0;
+  const wasLive = state.hasDropped || liveSites(state).length > 0;
+  const hasDropped = wasLive && !isWanted && liveSites(next).length === 0;
+  return lookForOutcome({ ...next, hasDropped }, now);
 }
 
 /** The next site has its turn when the one before it is live, or has had its time. */
@@ -89,7 +103,10 @@ export function takeNext(state: LiveState, now: number): LiveState {
   return { ...state, connecting: site ? { site, until: now + LONGEST_CONNECT_MS } : null, queue };
 }
 
-/** All lives have ended, and not by the streamer's will. */
-export function hasDropped(former: LiveState, next: LiveState): boolean {
-  return !next.isCutting && liveSites(former).length > 0 && liveSites(next).length === 0;
+/** What has become of the lives when all have ended, and not by the streamer's will. Only "lost" asks for a press. */
+export type Drop = 'returning' | 'lost';
+
+export function dropOf(state: LiveState): Drop | null {
+  if (!state.hasDropped) return null;
+  return returningSites(state).length > 0 ? 'returning' : 'lost';
 }

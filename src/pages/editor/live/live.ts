@@ -5,10 +5,8 @@ import { channelOf, offeredSites, openSiteSetup } from '../account/index.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { ask } from '../saving/request.ts';
 import { appConfirm, pcToast, TX } from '../ui/index.ts';
-import { hideDisconnectBanner, showDisconnectBanner } from './disconnect-banner.tsx';
 import {
   connectAll,
-  hasDropped,
   isConnecting,
   type LiveState,
   liveSites,
@@ -46,14 +44,14 @@ interface StatusNews {
 }
 
 function followNews({ status, reason }: StatusNews) {
-  if (reason === 'unexpected') showDisconnectBanner();
-  if (status === 'connected') hideDisconnectBanner();
-  else if (!reason) become(takeNext(state.value, Date.now()));
+  if (status === 'disconnected' && !reason) become(takeNext(state.value, Date.now()));
   // Perhaps it was pressed on another page.
-  void (reason === 'manual' ? readWantedEnd() : readStatus());
+  if (reason === 'manual') void readWantedEnd();
+  // The page may not have known of the live.
+  else void readStatus(reason === 'unexpected');
 }
 
-async function readStatus(): Promise<void> {
+async function readStatus(hasDropped = false): Promise<void> {
   const mine = ++asked;
   clearTimeout(poll);
   const answer = await ask<LiveStatus>('GET', '/api/live/status', { limitMs: STATUS_LIMIT_MS });
@@ -62,12 +60,13 @@ async function readStatus(): Promise<void> {
     const now = Date.now();
     // Without an answer all stays as it was known last.
     if (answer.ok) told = mine;
-    become(answer.ok ? takeStatus(state.value, answer.data, now) : lookForOutcome(state.value, now));
+    const known = hasDropped ? { ...state.value, hasDropped } : state.value;
+    become(answer.ok ? takeStatus(known, answer.data, now) : lookForOutcome(state.value, now));
   }
   clearTimeout(poll);
   const { value } = state;
   if (liveSites(value).length > 0 || isConnecting(value) || returningSites(value).length > 0) {
-    poll = setTimeout(readStatus, POLL_MS);
+    poll = setTimeout(() => readStatus(), POLL_MS);
   }
 }
 
@@ -80,8 +79,6 @@ async function readWantedEnd(): Promise<void> {
 function become(next: LiveState) {
   const former = state.value;
   state.value = next;
-  if (hasDropped(former, next)) showDisconnectBanner();
-  else if (liveSites(next).length > 0 || isConnecting(next)) hideDisconnectBanner();
   if (next.connecting && next.connecting !== former.connecting) void connect(next.connecting);
 }
 

@@ -75,7 +75,7 @@ export function createDisconnect(
     services.log.log('live', `手動切断: ${username}`);
     services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
     tell('切断しました', username);
-    emitStatus(username, 'disconnected', 'manual');
+    emitStatus(username, 'disconnected', { reason: 'manual' });
     showWhetherLive(services, false);
     services.overlayPush.relayNotify();
   }
@@ -84,7 +84,7 @@ export function createDisconnect(
     services.log.log(platform, `切断検知: ${target} (${kind})`);
     services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
     tell(`⚠️ ${PLATFORM_LABEL(platform)}接続が切断されました（${kind}）`, username);
-    emitStatus(username, 'disconnected', 'unexpected');
+    emitStatus(username, 'disconnected', { reason: 'unexpected' });
     showWhetherLive(services, false);
   }
 

@@ -56,12 +56,13 @@ export function createConnectionManager(
   services: ConnectNeighbours & Pick<Services, 'connectionManager'>,
   connectors = CONNECTORS,
 ): ConnectionManager {
-  const reconnect = createReconnect(services);
+  const emitStatus = createLiveStatus(services);
+  const reconnect = createReconnect(services, emitStatus);
   const shared: Shared = {
     connectingUsers: new Map(),
     reconnect,
     active: createActiveConnections(services, reconnect),
-    emitStatus: createLiveStatus(services),
+    emitStatus,
   };
   const disconnect = createDisconnect(services, shared);
   return {

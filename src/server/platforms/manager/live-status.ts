@@ -1,17 +1,24 @@
 import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 
-/** Shows the account's pages whether it is live. `reason`: who ended it, the streamer or something else. */
-export type EmitStatus = (username: string, status: Status, reason?: 'manual' | 'unexpected') => void;
+/** Shows the account's pages whether it is live. */
+export type EmitStatus = (username: string, status: Status, why?: Why) => void;
 
 type Status = 'connected' | 'disconnected';
 
+interface Why {
+  /** Who ended it, the streamer or something else. */
+  reason?: 'manual' | 'unexpected';
+  /** What the streamer, who has pressed the button, reads of a connect that failed. */
+  message?: string;
+}
+
 export function createLiveStatus(services: Pick<Services, 'connections' | 'db' | 'log' | 'realtime'>): EmitStatus {
-  return (username, status, reason) =>
+  return (username, status, why) =>
     guard(services.log, 'ui', () => {
       const streamerId = services.db.getUser(username)?.streamerId;
       if (!streamerId) return;
-      const news = { ...newsOf(services, username, status), ...(reason && { reason }) };
+      const news = { ...newsOf(services, username, status), ...why };
       services.realtime.send(`streamer:${streamerId}`, 'statusUpdate', news);
     });
 }

@@ -44,6 +44,12 @@ test('the only connection is tried six times, with growing pauses', async () => 
     PAUSES.map((_, i) => `接続が切れました。自動で再接続しています（${i + 1}回目/6）…`),
   );
   expect(live.told.at(-1)).toBe('❌ 再接続できませんでした（手動で接続し直してください）');
+  // What the program tries by itself has no message for the page, but its end is an alarm.
+  const { username } = live;
+  expect(live.statuses.slice(2)).toEqual([
+    ...PAUSES.map(() => ({ username, status: 'disconnected', setId: null })),
+    { username, status: 'disconnected', setId: null, reason: 'unexpected' },
+  ]);
   expect(live.tiktok.openLines).toBe(0);
 
   // By hand it works again, and a new drop begins with the first try, for the same set.

@@ -1,6 +1,7 @@
 import { PLATFORM_LABEL, PLATFORMS, type Platform } from '../../../rules/platforms.ts';
 import type { Services } from '../../services.ts';
 import type { LiveRequest } from './index.ts';
+import type { EmitStatus } from './live-status.ts';
 
 /**
  * Brings dropped connections back, and never for ever: six attempts with growing pauses, and only a connection that has
@@ -67,7 +68,10 @@ interface Cycle {
   readonly timer: NodeJS.Timeout;
 }
 
-export function createReconnect(services: Pick<Services, 'connectionManager' | 'connections' | 'emitters'>): Reconnect {
+export function createReconnect(
+  services: Pick<Services, 'connectionManager' | 'connections' | 'emitters'>,
+  emitStatus: EmitStatus,
+): Reconnect {
   /** One for a user's primary, one for each extra platform. */
   const cycles = new Map<string, Cycle>();
   const extraKey = (username: string, platform: Platform) => `${username}|${platform}`;
@@ -86,6 +90,9 @@ export function createReconnect(services: Pick<Services, 'connectionManager' | '
   function giveUp(key: string, { username }: LiveRequest, line: string) {
     forget(key);
     services.emitters.emitLog(line, username);
+    // A page that was opened since the drop doesn't know that a live is missing.
+    const isOver = !services.connections.primaryOf(username) && reconnect.returning(username).length === 0;
+    if (isOver) emitStatus(username, 'disconnected', { reason: 'unexpected' });
   }
 
   function markStable(key: string) {
