@@ -53,10 +53,12 @@ test('the sound of a rule is heard, as loud as the streamer wants it', async () 
   await expect.poll(heard).toEqual(['/action-files/a.mp3', 0.3]);
 });
 
-test('a new version is offered when the live is over; restarting in the next one takes a second word', async () => {
-  let connected = [{ platform: 'tiktok' }];
+test('a new version is offered when no live runs or returns; restarting in one takes a second word', async () => {
+  const connected = [{ platform: 'tiktok' }];
+  let status: object = { state: 'connected', connected };
+  const returning = { state: 'disconnected', connected: [], returning: ['tiktok'] };
   const { page, tell, told, heard } = await openPage((opened) =>
-    opened.route('**/api/live/status', (route) => route.fulfill({ json: { state: 'connected', connected } })),
+    opened.route('**/api/live/status', (route) => route.fulfill({ json: status })),
   );
   const { press, news } = hands(page);
   const liveButton = page.getByRole('button', { name: '配信中', exact: true });
@@ -67,12 +69,17 @@ test('a new version is offered when the live is over; restarting in the next one
   await expect.poll(heard).toHaveLength(2);
   expect(await news()).not.toContain('新しいバージョン');
 
-  connected = [];
+  status = returning;
+  tell('statusUpdate', { status: 'disconnected', reason: 'unexpected' });
+  await expect.poll(news).toContain('接続が切れました。自動で再接続しています');
+  expect(await news()).not.toContain('新しいバージョン');
+
+  status = { state: 'disconnected', connected: [] };
   tell('statusUpdate', { status: 'disconnected', reason: 'manual' });
   await expect.poll(news).toContain('新しいバージョン v2.0.0 の準備ができました');
-  connected = [{ platform: 'tiktok' }];
-  tell('statusUpdate', { status: 'connected' });
-  await liveButton.waitFor();
+  status = returning;
+  tell('statusUpdate', { status: 'disconnected' });
+  await page.getByTitle('押すとやめます').waitFor();
   await press('再起動して適用');
   await page.getByText('再起動すると配信が止まります').waitFor();
   await press('キャンセル');

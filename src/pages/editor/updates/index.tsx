@@ -1,6 +1,6 @@
 import { effect, signal } from '@preact/signals';
 import { onServerEvent, sendCommand } from '../frame/server-events.ts';
-import { live } from '../live/index.ts';
+import { live, liveSites, returningSites } from '../live/index.ts';
 import { appConfirm, Button, Icon, pcToast } from '../ui/index.ts';
 
 /** A newer version of the program is here, and runs after the next start. */
@@ -9,8 +9,8 @@ const downloaded = signal<string | null>(null);
 /** Once it stands there, it stays. */
 const offered = signal<string | null>(null);
 const isApplying = signal(false);
-/** Undefined until the server has told it for the first time. */
-const livesRunning = () => live.value.status?.connected.length;
+/** Also those that are being connected again. Null until the server has told it for the first time. */
+const livesRunning = () => live.value.status && liveSites(live.value).length + returningSites(live.value).length;
 
 export function followUpdates(): void {
   onServerEvent('updateReady', ({ version = '' }: { version?: string }) => {
