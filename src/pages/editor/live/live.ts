@@ -41,9 +41,12 @@ interface StatusNews {
   status: 'connected' | 'disconnected';
   /** Who has ended the live. Without one a connect has failed, or the page has only come back. */
   reason?: 'manual' | 'unexpected';
+  /** Why a connect has failed that was pressed. */
+  message?: string;
 }
 
-function followNews({ status, reason }: StatusNews) {
+function followNews({ status, reason, message }: StatusNews) {
+  if (message) pcToast(message);
   if (status === 'disconnected' && !reason) become(takeNext(state.value, Date.now()));
   // Perhaps it was pressed on another page.
   if (reason === 'manual') void readWantedEnd();

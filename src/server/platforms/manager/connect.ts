@@ -89,13 +89,18 @@ export function createConnect(
   const setHealth = (username: string, state: string) =>
     services.health.logStateTransition(`tiktok:${username}`, state);
 
+  /** `line`: why, for who has pressed the button and looks at it, not at the log. */
+  const tellFailed = ({ username }: LiveRequest, { isAutomatic }: Attempt, line: string) =>
+    emitStatus(username, 'disconnected', isAutomatic ? {} : { message: line });
+
   /** Tells the streamer why there is nothing to connect now. */
-  function isRefused(request: LiveRequest, account: AccountNames): boolean {
+  function isRefused(request: LiveRequest, attempt: Attempt, account: AccountNames): boolean {
     const { connections } = services;
     const { username, platform, once } = request;
     const refuse = (line: string, status?: 'connected' | 'disconnected') => {
       tell(line, username);
-      if (status) emitStatus(username, status);
+      if (status === 'connected') emitStatus(username, status);
+      else if (status) tellFailed(request, attempt, line);
       return true;
     };
     const missing = missingEntry(platform, account);
@@ -106,7 +111,9 @@ export function createConnect(
       return refuse(`⏳ レート制限のクールダウン中です（残り${Math.ceil(pause / 1000)}秒）`, 'disconnected');
     }
 
-    if (connectingUsers.has(username)) return refuse('⏳ 接続処理中です');
+    const other = connectingUsers.get(username);
+    // Of one that was pressed the page knows, and waits for it.
+    if (other) return refuse('⏳ 接続処理中です', other.isAutomatic ? 'disconnected' : undefined);
 
     const primary = connections.primaryOf(username);
     if (primary && (once || primary.platform === platform)) return refuse('✅ すでに接続中です', 'connected');
@@ -127,8 +134,9 @@ export function createConnect(
     const say = (line: string) => (!attempt.isAutomatic || isNews(line)) && tell(line, username);
     const createConnection = connectors[platform];
     if (!createConnection) {
-      tell(`❌ ${label} にはまだ接続できません`, username);
-      emitStatus(username, 'disconnected');
+      const line = `❌ ${label} にはまだ接続できません`;
+      tell(line, username);
+      tellFailed(request, attempt, line);
       return null;
     }
 
@@ -149,14 +157,19 @@ export function createConnect(
       if (isLive === false) {
         log(`未配信のため接続しない: ${target}`);
         setHealth(username, 'offline');
-        tell(`⚠️ ${target} は今ライブ配信をしていません。配信を開始してからもう一度お試しください`, username);
-        emitStatus(username, 'disconnected');
+        const line = `⚠️ ${target} は今ライブ配信をしていません。配信を開始してからもう一度お試しください`;
+        tell(line, username);
+        tellFailed(request, attempt, line);
         return null;
       }
       await connection.connect();
     } catch (error) {
       void connection?.disconnect();
-      if (!attempt.stopped) connectFailed(error, request, target, say);
+      if (!attempt.stopped) {
+        const line = connectFailed(error, request, target);
+        say(line);
+        tellFailed(request, attempt, line);
+      }
       attempt.outcome = reachedNobody(error) ? 'unanswered' : 'answered';
       return null;
     }
@@ -168,20 +181,17 @@ export function createConnect(
     return connection;
   }
 
-  function connectFailed(error: unknown, request: LiveRequest, target: string, say: (line: string) => void) {
+  /** What the streamer reads of it. */
+  function connectFailed(error: unknown, request: LiveRequest, target: string): string {
     const { username, platform, once } = request;
     const isRateLimit = isRateLimitError(error);
     const note = isRateLimit ? '（レート制限）' : '';
     services.log.log(platform, `接続失敗: ${target} ${classAndDescription(error)}${note}`);
     setHealth(username, 'failed');
-    if (isRateLimit) {
-      const asked = numberOr(asRecord(error).retryAfter, 0);
-      rateLimitCooldowns.set(cooldownKey(request), Date.now() + Math.max(RATE_LIMIT_PAUSE_MS, asked));
-      say('⚠️ 接続が混み合っています（レート制限）。2分ほど待ってから再接続してください');
-    } else {
-      say(`❌ ${once ? plainFailReason(error, target) : connectFailReason(error, target)}`);
-    }
-    emitStatus(username, 'disconnected');
+    if (!isRateLimit) return `❌ ${once ? plainFailReason(error, target) : connectFailReason(error, target)}`;
+    const asked = numberOr(asRecord(error).retryAfter, 0);
+    rateLimitCooldowns.set(cooldownKey(request), Date.now() + Math.max(RATE_LIMIT_PAUSE_MS, asked));
+    return '⚠️ 接続が混み合っています（レート制限）。2分ほど待ってから再接続してください';
   }
 
   /** All at once, from the registry to the listeners: nothing may wait here, or the first events are lost. */
@@ -251,7 +261,7 @@ export function createConnect(
       tellCaller('❌ 認証エラー: アカウント情報が一致しません');
       return;
     }
-    if (isRefused(request, account)) return;
+    if (isRefused(request, attempt, account)) return;
 
     connectingUsers.set(username, attempt);
     const isExtra = asExtra || services.connections.primaryOf(username) !== undefined;

@@ -158,6 +158,7 @@ test('a stop reaches what is still being connected, and nothing else', async () 
   letThrough();
   await connecting;
   expect([told.length, live.statuses.length]).toEqual(heard);
+  expect(live.statuses.filter((sent) => 'message' in (sent as object))).toEqual([]);
   expect(services.connections.primaryOf(username)).toMatchObject({ platform: 'tiktok', setId: 2 });
   expect(live.tiktok.openLines).toBe(1);
 
@@ -194,7 +195,12 @@ test('what stands in the way of a connect is told, and costs nothing that is liv
     told.length = 0;
     statuses.length = 0;
     await live.connect(platform);
-    return [told.at(-1), ...statuses.map((sent) => (sent as { status: string }).status)];
+    const sent = statuses as { status: string; message?: string }[];
+    // The log is folded away: who has pressed the button reads of a failure on the page.
+    expect(sent.map(({ message }) => message)).toEqual(
+      sent.map(({ status }) => (status === 'disconnected' ? told.at(-1) : undefined)),
+    );
+    return [told.at(-1), ...sent.map(({ status }) => status)];
   };
   db.updateStreamerYoutube(streamerId, '');
   db.updateStreamerProfile(streamerId, '', '');
