@@ -40,7 +40,7 @@ function Header({ children }: { children: ComponentChildren }) {
     const observer = new ResizeObserver(() => {
       document.documentElement.style.setProperty('--header-height', `${box.offsetHeight}px`);
     });
-    observer.observe(box);
+    observer.observe(box, { box: 'border-box' });
     return () => observer.disconnect();
   }, []);
 
