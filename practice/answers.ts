@@ -16,7 +16,10 @@ export type Answer =
 
 /** A stand-in whose answers a test can change. */
 export interface ToldAnswers {
-  /** From now on the path, or "DELETE /path" alone, answers like this; `null` brings its usual answer back. */
+  /**
+   * From now on the path, or "DELETE /path" alone, answers like this; `null` brings its usual answer back. "*" stands for
+   * all that isn't told otherwise.
+   */
   answer(path: string, how: Answer | null): void;
 }
 
@@ -29,7 +32,7 @@ export function createAnswers(): ToldAnswers & { answerAsTold: RequestHandler } 
       else answers.delete(path);
     },
     answerAsTold({ method, path }, response, next) {
-      const how = answers.get(`${method} ${path}`) ?? answers.get(path);
+      const how = answers.get(`${method} ${path}`) ?? answers.get(path) ?? answers.get('*');
       if (how) answerWith(response, how, next);
       else next();
     },

@@ -83,6 +83,7 @@ import { createShutdown } from './shutdown.ts';
 import { mountSiteMedia } from './site/media.ts';
 import { createRelay } from './site/relay/index.ts';
 import { createSitePull } from './site/site-pull.ts';
+import { createSiteReads } from './site/site-reads.ts';
 import { mountSpeech, startSpeech } from './speech/index.ts';
 import { createTtsApp } from './speech/tts-app.ts';
 import { createVoicevoxManager } from './speech/voicevox-manager.ts';
@@ -107,6 +108,7 @@ services.editorLog = createEditorLog();
 services.emitters = createEmitters(services);
 services.account = createLocalAccount(services);
 services.sitePull = createSitePull(services);
+services.siteReads = createSiteReads(services);
 services.gate = createGate(services);
 services.relay = createRelay(services);
 

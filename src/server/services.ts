@@ -50,6 +50,7 @@ import type { ShellLink } from './shell-link.ts';
 import type { Shutdown } from './shutdown.ts';
 import type { Relay } from './site/relay/index.ts';
 import type { SitePull } from './site/site-pull.ts';
+import type { SiteReads } from './site/site-reads.ts';
 import type { TtsApp } from './speech/tts-app.ts';
 import type { VoicevoxManager } from './speech/voicevox-manager.ts';
 
@@ -108,6 +109,7 @@ export interface Services {
   rankings: Rankings;
   relay: Relay;
   sitePull: SitePull;
+  siteReads: SiteReads;
   counters: Counters;
   manualRun: ManualRun;
   setRemoval: SetRemoval;

@@ -6,6 +6,7 @@ import { text } from 'node:stream/consumers';
 import express from 'express';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Services } from '../services.ts';
+import { createSiteReads } from '../site/site-reads.ts';
 import { mountClips } from './clips.ts';
 
 const servers: Server[] = [];
@@ -37,11 +38,13 @@ beforeAll(async () => {
     }
   });
   const app = express().use(express.json());
-  mountClips(app, {
+  const services = {
     config: { MEMBER_SITE_URL: `http://127.0.0.1:${site}`, AUTH_TOKEN: 'token' },
     gate: { requireAuth: (_request: unknown, _response: unknown, next: () => void) => next() },
     log: { warn() {} },
-  } as unknown as Services);
+  } as unknown as Services;
+  services.siteReads = createSiteReads(services);
+  mountClips(app, services);
   port = await serve(app);
 });
 afterAll(() => {

@@ -21,9 +21,8 @@ const KEPT = [
  * The videos of broadcasts, and the member site's page that makes clips of them. That page runs in a frame of the editor,
  * and its requests come here too. So all answers go through as they are, refusals and redirects too.
  */
-export function mountClips(app: Express, services: Pick<Services, 'config' | 'gate' | 'log'>): void {
-  const { config, log } = services;
-  const pass = (request: Request, response: Response) => passOn(request, response, config, log);
+export function mountClips(app: Express, services: Pick<Services, 'config' | 'gate' | 'log' | 'siteReads'>): void {
+  const pass = (request: Request, response: Response) => passOn(request, response, services);
   app.get('/api/web/clip{/*rest}', services.gate.requireAuth, pass);
   app.post('/api/web/clip{/*rest}', services.gate.requireAuth, pass);
 }
@@ -31,8 +30,7 @@ export function mountClips(app: Express, services: Pick<Services, 'config' | 'ga
 async function passOn(
   request: Request,
   response: Response,
-  { AUTH_TOKEN, MEMBER_SITE_URL }: Services['config'],
-  log: Services['log'],
+  { config: { AUTH_TOKEN, MEMBER_SITE_URL }, log, siteReads }: Pick<Services, 'config' | 'log' | 'siteReads'>,
 ): Promise<void> {
   const { method, path, body } = request;
   // Two dots would lead to any address of the site, with the streamer's token.
@@ -46,19 +44,24 @@ async function passOn(
   response.once('close', () => fetching.abort());
   const { range } = request.headers;
   try {
-    const answer = await fetch(MEMBER_SITE_URL + pathname + search, {
-      method,
-      headers: {
-        authorization: `Bearer ${AUTH_TOKEN}`,
-        // Packed, it would have another length than it says.
-        'accept-encoding': 'identity',
-        ...(range && { range }),
-        ...(method === 'POST' && { 'content-type': 'application/json' }),
-      },
-      ...(method === 'POST' && { body: JSON.stringify(body ?? {}) }),
-      redirect: 'manual',
-      signal: fetching.signal,
-    });
+    const ask = (signal: AbortSignal) =>
+      fetch(MEMBER_SITE_URL + pathname + search, {
+        method,
+        headers: {
+          authorization: `Bearer ${AUTH_TOKEN}`,
+          // Packed, it would have another length than it says.
+          'accept-encoding': 'identity',
+          ...(range && { range }),
+          ...(method === 'POST' && { 'content-type': 'application/json' }),
+        },
+        ...(method === 'POST' && { body: JSON.stringify(body ?? {}) }),
+        redirect: 'manual',
+        signal,
+      });
+    const answer =
+      method === 'GET'
+        ? await siteReads.read((silence) => ask(AbortSignal.any([fetching.signal, silence])))
+        : await ask(fetching.signal);
     clearTimeout(limit);
     response.status(answer.status);
     if (answer.headers.get('content-type')?.startsWith('application/json')) response.set('cache-control', 'no-store');

@@ -24,7 +24,7 @@ const LOGIN_IS_OLD = 'ログイン情報が古くなっています。アプリ�
 
 /** Passes a request of the page on to the member site. Fails with the `Refusal` that the page gets. */
 export async function askMemberSite(
-  services: Pick<Services, 'config' | 'log' | 'sitePull'>,
+  services: Pick<Services, 'config' | 'log' | 'sitePull' | 'siteReads'>,
   request: Request,
   route: SiteRoute,
   { asked, siteSet, inTurn }: About,
@@ -33,13 +33,13 @@ export async function askMemberSite(
   const { pull, upload, timeLimitMs, inLanguage, each } = route;
   const { path, body } = siteRequest(request, route, asked, siteSet);
   const ask = async () => {
+    const limits = { method, ...(timeLimitMs && { timeLimitMs }), ...(inLanguage && { headers: languageOf(request) }) };
+    const { config, siteReads } = services;
     const answer = upload
       ? await sendFile(services, path, request)
-      : await askSite(services.config, path, body, {
-          method,
-          ...(timeLimitMs && { timeLimitMs }),
-          ...(inLanguage && { headers: languageOf(request) }),
-        });
+      : method === 'GET'
+        ? await siteReads.read((signal) => askSite(config, path, body, { ...limits, signal }))
+        : await askSite(config, path, body, limits);
     if (typeof answer !== 'object' || answer === null) throw new Error('JSONではない応答');
     if (lacksList(answer, route)) throw new Error('一覧がない応答');
     return answer;
@@ -75,12 +75,13 @@ async function sendFile({ config }: Pick<Services, 'config'>, path: string, requ
 
 /** Answers with a file that lies on the member site. */
 export async function passSiteFile(
-  { config }: Pick<Services, 'config'>,
+  services: Pick<Services, 'config' | 'siteReads'>,
   { freshSec }: SiteFile,
   request: Request,
   response: Response,
 ) {
-  await passFile(response, config.MEMBER_SITE_URL + withQuery(request.path, queryOf(request)), {
+  const { config } = services;
+  await passFile(services, response, config.MEMBER_SITE_URL + withQuery(request.path, queryOf(request)), {
     headers: { authorization: `Bearer ${config.AUTH_TOKEN}` },
     timeLimitMs: FILE_LIMIT_MS,
     kept: ['cache-control', 'etag'],

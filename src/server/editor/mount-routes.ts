@@ -12,7 +12,10 @@ import { type Asked, Onward, Refusal, type Routes, type SiteRoute } from './rout
 /** Answers the page's requests, at the member site or here. Gives the writes that are under way. */
 export function mountRoutes(
   app: Express,
-  services: Pick<Services, 'config' | 'db' | 'emitters' | 'gate' | 'log' | 'overlayData' | 'overlayPush' | 'sitePull'>,
+  services: Pick<
+    Services,
+    'config' | 'db' | 'emitters' | 'gate' | 'log' | 'overlayData' | 'overlayPush' | 'sitePull' | 'siteReads'
+  >,
   openSets: OpenSets,
   routes: Routes,
 ): Pick<InOrder, 'done'> {

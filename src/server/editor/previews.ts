@@ -17,7 +17,7 @@ const FILE_LIMIT_MS = 15_000;
  */
 export function mountPreviews(
   app: Express,
-  services: Pick<Services, 'config' | 'gate' | 'overlayData' | 'rankings' | 'relay'>,
+  services: Pick<Services, 'config' | 'gate' | 'overlayData' | 'rankings' | 'relay' | 'siteReads'>,
   openSets: OpenSets,
   slots: Slots,
 ): void {
@@ -38,7 +38,7 @@ export function mountPreviews(
   app.get('/overlays/*file', async (request, response) => {
     if (!hasPlainPath(request)) response.sendStatus(404);
     else {
-      await passFile(response, config.MEMBER_SITE_URL + request.originalUrl, {
+      await passFile(services, response, config.MEMBER_SITE_URL + request.originalUrl, {
         timeLimitMs: FILE_LIMIT_MS,
         kept: ['cache-control', 'etag'],
       });
@@ -60,7 +60,8 @@ export function mountPreviews(
       default: {
         const { viewUrl } = services.relay.getStatus();
         const { search } = new URL(url, 'http://localhost');
-        return viewUrl ? askWeb(viewUrl + search).catch(() => NOTHING) : NOTHING;
+        if (!viewUrl) return NOTHING;
+        return services.siteReads.read((signal) => askWeb(viewUrl + search, { signal })).catch(() => NOTHING);
       }
     }
   }

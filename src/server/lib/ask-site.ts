@@ -5,6 +5,7 @@ interface SiteRequest {
   /** With a body it is a POST, else a GET, unless this says otherwise. */
   method?: string;
   timeLimitMs?: number;
+  signal?: AbortSignal;
   headers?: Record<string, string>;
 }
 

@@ -12,7 +12,8 @@ const TOLD = { 'Cache-Control': 'public, max-age=86400' };
  * Pictures, sounds and videos that lie on the member site. Overlays and the editor load them through here, by the same
  * path, without a login there or here.
  */
-export function mountSiteMedia(app: Express, { config }: Pick<Services, 'config'>): void {
+export function mountSiteMedia(app: Express, services: Pick<Services, 'config' | 'siteReads'>): void {
+  const { config } = services;
   app.get(['/oi/:file', '/api/images/file/:file', '/wa/:member/:file'], (request, response) => {
     // They come decoded, and with a path in one of them it would reach any address of the site.
     const isOnePiece = Object.values(request.params).every((part) => !/[/\\]|\.\./.test(String(part)));
@@ -21,7 +22,10 @@ export function mountSiteMedia(app: Express, { config }: Pick<Services, 'config'
     if (request.get('sec-fetch-dest') === 'image' && request.hostname === 'localhost') {
       return response.redirect(`http://127.0.0.1:${config.HTTP_PORT}${request.path}`);
     }
-    return passFile(response, config.MEMBER_SITE_URL + request.path, { timeLimitMs: PICTURE_LIMIT_MS, told: TOLD });
+    return passFile(services, response, config.MEMBER_SITE_URL + request.path, {
+      timeLimitMs: PICTURE_LIMIT_MS,
+      told: TOLD,
+    });
   });
   app.get('/wm/:member/:file', (request, response) => {
     const isUpload = /^\/wm\/\d+\/[0-9a-f]{64}\.(?:mp4|webm)$/.test(request.path);
@@ -33,7 +37,7 @@ export function mountSiteMedia(app: Express, { config }: Pick<Services, 'config'
   });
 
   function passVideo({ path, headers: { range } }: Request, response: Response) {
-    return passFile(response, config.MEMBER_SITE_URL + path, {
+    return passFile(services, response, config.MEMBER_SITE_URL + path, {
       // A packed answer would have another length than the one that is told.
       headers: { 'accept-encoding': 'identity', ...(range && { range }) },
       timeLimitMs: VIDEO_LIMIT_MS,

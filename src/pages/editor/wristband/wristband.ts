@@ -56,9 +56,11 @@ function take(answer: Answer<Partial<PavlokStatus>>) {
 }
 
 export function followWristband(): void {
-  const read = async () => take(await ask<PavlokStatus>('GET', `${PATH}/status`));
+  const read = async () => {
+    take(await ask<PavlokStatus>('GET', `${PATH}/status`));
+    setTimeout(read, STATUS_MS);
+  };
   void read();
-  setInterval(read, STATUS_MS);
 }
 
 interface Connected extends Partial<PavlokStatus> {

@@ -17,7 +17,9 @@ const UNSENT = 'profile_unsent';
 const SAVED = { ok: true, success: true };
 
 /** The streamer's names on the platforms and in the game. */
-export function accountRoutes(services: Pick<Services, 'account' | 'config' | 'db' | 'log' | 'player'>): Routes {
+export function accountRoutes(
+  services: Pick<Services, 'account' | 'config' | 'db' | 'log' | 'player' | 'siteReads'>,
+): Routes {
   const { config, db } = services;
   /** An answer of the site that set out before one of them is old. */
   let saves = 0;
@@ -58,7 +60,9 @@ export function accountRoutes(services: Pick<Services, 'account' | 'config' | 'd
       const savesBefore = saves;
       const said =
         isSiteMode(services) &&
-        (await askSite(config, '/api/web/profile', undefined, { timeLimitMs: SITE_LIMIT_MS }).catch(() => null));
+        (await services.siteReads
+          .read((signal) => askSite(config, '/api/web/profile', undefined, { signal, timeLimitMs: SITE_LIMIT_MS }))
+          .catch(() => null));
       if (!isRecord(said) || said.error || db.getSetting(UNSENT) || saves !== savesBefore) return storedProfile();
 
       const tiktokId = normalizeTiktokId(said.tiktokId);

@@ -8,16 +8,23 @@ import { Onward, type Routes } from '../route.ts';
 const QUICK_LIMIT_MS = 5_000;
 
 /** What the page asks about the program and its way to the member site. */
-export function stateRoutes(services: Pick<Services, 'config' | 'overlayData' | 'relay'>, openSets: OpenSets): Routes {
-  const { config } = services;
+export function stateRoutes(
+  services: Pick<Services, 'config' | 'overlayData' | 'relay' | 'siteReads'>,
+  openSets: OpenSets,
+): Routes {
+  const { config, siteReads } = services;
   return {
     /** By its id here, for what only this machine knows of it. */
     'GET /api/web/active-set': () => ({ setId: services.overlayData.getActiveSetId() }),
     'GET /api/web/relay-status': () => services.relay.getStatus(),
 
     'GET /api/site-ping': async () => {
-      const signal = AbortSignal.timeout(QUICK_LIMIT_MS);
-      const answer = await fetchWeb(`${config.MEMBER_SITE_URL}/api/site-ping`, { signal }).catch(() => null);
+      const limit = AbortSignal.timeout(QUICK_LIMIT_MS);
+      const answer = await siteReads
+        .read((silence) =>
+          fetchWeb(`${config.MEMBER_SITE_URL}/api/site-ping`, { signal: AbortSignal.any([silence, limit]) }),
+        )
+        .catch(() => null);
       void answer?.body?.cancel();
       return { ok: answer !== null && answer.status < 500 };
     },
@@ -25,7 +32,9 @@ export function stateRoutes(services: Pick<Services, 'config' | 'overlayData' | 
     /** Where the streamer can watch the live from another device. */
     'GET /api/sub-link': async () => {
       const sent = { token: config.AUTH_TOKEN };
-      const answer = await askSite(config, '/api/sub-link', sent, { timeLimitMs: QUICK_LIMIT_MS }).catch(() => null);
+      const answer = await siteReads
+        .read((signal) => askSite(config, '/api/sub-link', sent, { signal, timeLimitMs: QUICK_LIMIT_MS }))
+        .catch(() => null);
       const { url } = asRecord(answer);
       return { url: typeof url === 'string' && url.startsWith('https://') ? url : '' };
     },

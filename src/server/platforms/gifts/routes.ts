@@ -8,7 +8,7 @@ import { fetchSiteGifts } from './site-gifts.ts';
 /** What pages ask about gifts. */
 export function mountGiftCatalog(
   app: Express,
-  services: Pick<Services, 'config' | 'db' | 'gate' | 'giftCatalog' | 'log'>,
+  services: Pick<Services, 'config' | 'db' | 'gate' | 'giftCatalog' | 'log' | 'siteReads'>,
 ): void {
   const { requireAuth } = services.gate;
 

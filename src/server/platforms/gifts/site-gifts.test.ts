@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Answer } from '../../../../practice/answers.ts';
 import { type PracticeSite, startPracticeSite } from '../../../../practice/site.ts';
 import type { Services } from '../../services.ts';
+import { createSiteReads } from '../../site/site-reads.ts';
 import { fetchSiteGifts } from './site-gifts.ts';
 
 let site: PracticeSite;
@@ -12,8 +13,9 @@ afterAll(() => site.close());
 
 const warn = vi.fn();
 function ask(AUTH_TOKEN = 'test-token') {
-  const services = { config: { AUTH_TOKEN, MEMBER_SITE_URL: site.url }, log: { warn } };
-  return fetchSiteGifts(services as unknown as Services, 'kick');
+  const services = { config: { AUTH_TOKEN, MEMBER_SITE_URL: site.url }, log: { warn } } as unknown as Services;
+  services.siteReads = createSiteReads(services);
+  return fetchSiteGifts(services, 'kick');
 }
 
 test("Kick's gifts come from the member site, with pictures that we have", async () => {

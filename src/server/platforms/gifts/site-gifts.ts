@@ -4,13 +4,17 @@ import { askSite } from '../../lib/ask-site.ts';
 import type { Services } from '../../services.ts';
 
 /** The list of a platform whose gifts only the member site knows. In place of one it says what the streamer can do. */
-export async function fetchSiteGifts({ config, log }: Pick<Services, 'config' | 'log'>, platform: 'kick' | 'twitch') {
+export async function fetchSiteGifts(
+  { config, log, siteReads }: Pick<Services, 'config' | 'log' | 'siteReads'>,
+  platform: 'kick' | 'twitch',
+) {
   const failed = (reason: string, error: string) => {
     log.warn('gift-picker', `${platform}: ${reason}`);
     return { gifts: [], platform, error };
   };
   try {
-    const answer = asRecord(await askSite(config, `/api/gifts?platform=${platform}`));
+    const path = `/api/gifts?platform=${platform}`;
+    const answer = asRecord(await siteReads.read((signal) => askSite(config, path, undefined, { signal })));
     if (answer.platform === platform && asList(answer.gifts).length > 0) return answer;
     // An older site gives TikTok's gifts to whoever asks.
     return failed(

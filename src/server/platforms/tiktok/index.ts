@@ -1,3 +1,4 @@
+import { COMMANDS_SENT_MS, sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { createSeenIds } from '../seen-ids.ts';
@@ -29,6 +30,8 @@ export async function createTikTokConnection(
   tiktokId: string,
   services?: Pick<Services, 'config' | 'live'>,
 ): Promise<TikTokConnection> {
+  // The press that begins this is answered first, or its button would hang.
+  if (!connector) await sleep(COMMANDS_SENT_MS);
   connector ??= await import('./connection.ts');
   isNew ??= services ? createHeardMessages(services) : createSeenIds();
   return connector.connectionTo(tiktokId, isNew);

@@ -51,7 +51,10 @@ const PICTURES = [
 const PICTURE_LIMIT_MS = 15_000;
 
 /** The member site's templates, and the button that makes a set of one. */
-export function mountTemplates(app: Express, services: Pick<Services, 'config' | 'gate' | 'templates'>): void {
+export function mountTemplates(
+  app: Express,
+  services: Pick<Services, 'config' | 'gate' | 'siteReads' | 'templates'>,
+): void {
   const { config } = services;
   const { requireAuth } = services.gate;
 
@@ -67,7 +70,7 @@ export function mountTemplates(app: Express, services: Pick<Services, 'config' |
 
   app.get(PICTURES, requireAuth, (request, response) => {
     if (!hasPlainPath(request)) return response.status(404).end();
-    return passFile(response, config.MEMBER_SITE_URL + request.path, {
+    return passFile(services, response, config.MEMBER_SITE_URL + request.path, {
       headers: { authorization: `Bearer ${config.AUTH_TOKEN}` },
       timeLimitMs: PICTURE_LIMIT_MS,
       isLong: true,
