@@ -31,6 +31,7 @@ import { startRoblox } from './roblox/index.ts';
 import { RouletteWindow, startRoulettes } from './roulettes/index.ts';
 import { setNeeds, startRules } from './rule-list/index.ts';
 import { RuleWindow } from './rule-window/index.ts';
+import { followLine } from './saving/line.ts';
 import { ask } from './saving/request.ts';
 import { flushSaves, leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, ShareCodeWindows, startSets } from './sets/index.ts';
@@ -42,6 +43,7 @@ import { startWristband } from './wristband/index.ts';
 
 /** In this order. One that fails costs what it brings, and not the page. */
 const steps = {
+  followLine,
   startHome,
   startFirstLive,
   startSets,

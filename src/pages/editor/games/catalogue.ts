@@ -1,6 +1,5 @@
-import { computed, effect, untracked } from '@preact/signals';
+import { computed } from '@preact/signals';
 import type { GameCategory, SetTemplate } from '../../../rules/editor-records.ts';
-import { isSiteAway, siteAnswered } from '../frame/site-line.ts';
 import { retrySendGames, sendGames } from '../pc-games/index.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
@@ -37,14 +36,7 @@ export function ownSetsOf(card: GameCard) {
 
 export async function gpLoad(): Promise<void> {
   void retrySendGames();
-  siteAnswered(await catalogue.read());
-}
-
-/** As soon as the site is back. */
-export function loadWhenSiteIsBack(): void {
-  effect(() => {
-    if (!isSiteAway.value && untracked(() => gamesState.value.is) === 'failed') void untracked(gpLoad);
-  });
+  await catalogue.read();
 }
 
 async function readCatalogue(): Promise<Answer<Catalogue>> {

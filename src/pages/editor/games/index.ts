@@ -1,5 +1,5 @@
 import { registerGamePictures, registerPanel } from '../sets/index.ts';
-import { games, gpLoad, loadWhenSiteIsBack, templates } from './catalogue.ts';
+import { games, gpLoad, templates } from './catalogue.ts';
 import { setGameCard } from './own-sets.ts';
 import { FindBand } from './picker/find-band.tsx';
 import { GamePicker } from './picker/picker.tsx';
@@ -28,5 +28,4 @@ export function startGames(): void {
   registerPanel({ place: 'below-cards', name: 'ゲームを選ぶ', view: GamePicker });
   registerGamePictures((set) => setGameCard(set, games.value ?? [], templates.value));
   void gpLoad();
-  loadWhenSiteIsBack();
 }

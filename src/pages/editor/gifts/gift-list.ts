@@ -5,7 +5,7 @@ import { textOf } from '../../../rules/text.ts';
 import { asList, isRecord, numberOr } from '../../../rules/values.ts';
 import { boot } from '../boot.ts';
 import { type Answer, ask, askFor } from '../saving/request.ts';
-import { createStore } from '../saving/store.ts';
+import { createStore, type Store } from '../saving/store.ts';
 import { retiredSwapCandidate } from './gift-choice.ts';
 import { giftRegion } from './gift-region.ts';
 import { idsOf, NO_GIFTS, withIds, withList, withNames } from './known-gifts.ts';
@@ -43,7 +43,7 @@ export const giftTab = signal<GiftTab>('tiktok');
 export const knownGifts = signal(NO_GIFTS);
 
 /** Belongs to the address that it was read from, which names platform and region. */
-const list = createStore(readList);
+const list: Store<GiftList> = createStore(readList, () => readNow(list.owner.peek()));
 export const { value: giftList, state: giftListState } = list;
 
 /** Makes it the list of the platform and region that are chosen. True when it is there. */

@@ -73,18 +73,23 @@ function settingsOf(slot: Slot): Settings {
   const key = `${slot.setId}/${slot.slot}`;
   const known = records.get(key);
   if (known) return known.settings;
-  const settings = createSavedRecord<OverlaySettings>({
+  const settings: Settings = createSavedRecord<OverlaySettings>({
     pauseMs: PAUSE_MS,
+    readAgain: readSettings,
     async read() {
       const said = await ask<{ settings?: OverlaySettings }>(
         'GET',
         `/api/web/overlay-settings?setId=${slot.setId}&slot=${slot.slot}`,
       );
       const answer = settingsIn(said);
-      if (!answer.ok) pcToast(`設定を読み込めませんでした。画面を開き直してください（${reasonOf(said)}）`);
+      // Once, and not each time that it is tried again.
+      if (!answer.ok && !settings.hasReadFailed.peek())
+        pcToast(`設定を読み込めませんでした。画面を開き直してください（${reasonOf(said)}）`);
       return answer;
     },
     async save(value, { keepalive }) {
+      // Its number may mean another slot by now.
+      if (records.get(key)?.settings !== settings) return { ok: false, status: 410, data: {}, message: '' };
       const body = { ...slot, settings: value };
       const answer = settingsIn<OverlaySettings>(await ask('POST', '/api/web/overlay-settings', { body, keepalive }));
       if (answer.ok) return answer;

@@ -12,7 +12,7 @@ const list = createStore<WebSlots>(async (setId) => {
   const answer = await ask<WebSlots>('GET', `/api/web/slots?setId=${setId}`);
   if (answer.ok) return answer;
   return { ...answer, message: answer.message || '枠を読み込めませんでした。通信を確認してください。' };
-});
+}, readSlots);
 export const { value: slots, state: slotsState } = list;
 
 const wished = signal<number | null>(null);

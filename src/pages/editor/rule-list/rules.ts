@@ -9,8 +9,10 @@ import { askFor, type Failure } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { currentSetId, isSetShown } from '../sets/index.ts';
 
-const list = createStore<readonly WebAction[]>((setId) =>
-  askFor(`/api/web/actions?setId=${setId}`, ({ actions = [] }: { actions?: readonly WebAction[] }) => actions),
+const list = createStore<readonly WebAction[]>(
+  (setId) =>
+    askFor(`/api/web/actions?setId=${setId}`, ({ actions = [] }: { actions?: readonly WebAction[] }) => actions),
+  loadActions,
 );
 /** The rules of the open set in their order; null until they are read. */
 export const { value: actions, state: actionsState } = list;

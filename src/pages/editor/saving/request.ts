@@ -46,6 +46,18 @@ export function onWrite(listener: (path: string) => void): void {
   writeListeners.push(listener);
 }
 
+const alarms: (() => void)[] = [];
+
+/** Hears of each request that got no answer. */
+export function onNoAnswer(listener: () => void): void {
+  alarms.push(listener);
+}
+
+/** Neither done nor refused: the member site or the way to it has failed. It may work at another time. */
+export function hasNoAnswer(status: number): boolean {
+  return status === 0 || status >= 500;
+}
+
 /**
  * A success is a 2xx answer in JSON that names no `error`. Never throws. An answer may come late: it is for the window,
  * the item and the set that it was asked for, and the caller looks whether they are still there.
@@ -53,7 +65,17 @@ export function onWrite(listener: (path: string) => void): void {
 export async function ask<Data = Fields>(
   method: 'GET' | 'POST' | 'PUT' | 'DELETE',
   path: string,
-  { body, limitMs = LIMIT_MS, keepalive = false }: RequestOptions = {},
+  options: RequestOptions = {},
+): Promise<Answer<Data>> {
+  const answer = await send<Data>(method, path, options);
+  if (hasNoAnswer(answer.status)) for (const listener of alarms) listener();
+  return answer;
+}
+
+async function send<Data>(
+  method: string,
+  path: string,
+  { body, limitMs = LIMIT_MS, keepalive = false }: RequestOptions,
 ): Promise<Answer<Data>> {
   const isRaw = body instanceof Blob || body instanceof FormData;
   const sent = isRaw ? body : JSON.stringify(body);

@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { isReadByItself, noteRead } from './line.ts';
 import type { Answer } from './request.ts';
 
 /**
@@ -21,34 +22,47 @@ export type ReadState =
   /** The former value stays, when it belongs to the same owner. `message` may be empty. */
   | { is: 'failed'; status: number; message: string };
 
-export function createStore<Value>(load: (owner: string) => Promise<Answer<Value>>): Store<Value> {
+/**
+ * What couldn't be read is read again by itself, when the line is back or the streamer is. `again`: does it where more is
+ * done with the value than to show it.
+ */
+export function createStore<Value>(
+  load: (owner: string) => Promise<Answer<Value>>,
+  again?: () => Promise<unknown>,
+): Store<Value> {
   const value = signal<Value | null>(null);
   const state = signal<ReadState>({ is: 'unread' });
   const shownOwner = signal('');
   let newest = 0;
+  const readAgain = again ?? (() => read());
+
+  async function read(owner = shownOwner.peek()): Promise<boolean> {
+    const mine = ++newest;
+    if (owner !== shownOwner.peek()) {
+      value.value = null;
+      shownOwner.value = owner;
+    }
+    if (!isReadByItself() || state.peek().is !== 'failed') state.value = { is: 'reading' };
+    const answer = await load(owner);
+    if (mine !== newest) return false;
+    noteRead(readAgain, answer);
+    if (answer.ok) {
+      value.value = withKnown(answer.data, value.peek());
+      state.value = { is: 'there' };
+    } else {
+      state.value = { is: 'failed', status: answer.status, message: answer.message };
+    }
+    return answer.ok;
+  }
+
   return {
     value,
     state,
     owner: shownOwner,
-    async read(owner = shownOwner.peek()) {
-      const mine = ++newest;
-      if (owner !== shownOwner.peek()) {
-        value.value = null;
-        shownOwner.value = owner;
-      }
-      state.value = { is: 'reading' };
-      const answer = await load(owner);
-      if (mine !== newest) return false;
-      if (answer.ok) {
-        value.value = withKnown(answer.data, value.peek());
-        state.value = { is: 'there' };
-      } else {
-        state.value = { is: 'failed', status: answer.status, message: answer.message };
-      }
-      return answer.ok;
-    },
+    read,
     set(newValue) {
       newest++;
+      noteRead(readAgain, { ok: true, status: 200 });
       value.value = newValue;
       state.value = { is: 'there' };
     },

@@ -1,12 +1,11 @@
 import type { WebSet } from '../../../rules/editor-records.ts';
-import { siteAnswered } from '../frame/site-line.ts';
 import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { setMarks } from './set-marks.ts';
 
 /** The streamer's sets, as the server last gave them. */
-const list = createStore(readSets);
+const list = createStore(readSets, loadSets);
 export const { value: sets, state: setsState } = list;
 
 const RETRY_MS = 5000;
@@ -26,9 +25,7 @@ export async function loadSets(): Promise<void> {
   reading = null;
 
   clearTimeout(retry);
-  const hasFailed = setsState.value.is === 'failed';
-  siteAnswered(!hasFailed);
-  if (hasFailed) {
+  if (setsState.value.is === 'failed') {
     retry = setTimeout(() => {
       pause = Math.min(pause * 2, LONGEST_RETRY_MS);
       void loadSets();

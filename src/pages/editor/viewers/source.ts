@@ -22,14 +22,14 @@ export function createSource<Data>(
   question: ReadonlySignal<string | null>,
   load: (question: string) => Promise<Answer<Data>>,
 ): Source<Data> {
-  const { value, owner, state, read } = createStore(load);
+  const { value, owner, state, read } = createStore(load, () => source.read());
   const isOffered = signal(false);
   const former = signal<Data | null>(null);
   const shown = computed(() => {
     if (!isOffered.value) return null;
     return value.value ?? (state.value.is === 'reading' ? former.value : null);
   });
-  return {
+  const source: Source<Data> = {
     shown,
     isCurrent: computed(() => isOffered.value && value.value !== null && owner.value === question.value),
     isOffered,
@@ -46,6 +46,7 @@ export function createSource<Data>(
       return isAnswered;
     },
   };
+  return source;
 }
 
 /** For what is the same whatever the streamer has chosen. */

@@ -2,6 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { CardDefinition, CardField, CardValues } from '../../../../rules/overlay/card-definition.ts';
 import type { OverlayKind } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { ovById } from '../../../../rules/overlay/catalogue/shelves.ts';
+import { noteRead } from '../../saving/line.ts';
 import { ask, settingsIn } from '../../saving/request.ts';
 import { registerSave } from '../../saving/save-gate.ts';
 import { createSavedRecord } from '../../saving/saved-record.ts';
@@ -86,6 +87,7 @@ function createCard(kind: OverlayKind): OverlayCard {
   /** Until it has answered once. */
   async function askDefinition() {
     if (!definition.peek()) definition.value = await readDefinition(kind);
+    noteRead(askDefinition, { ok: definition.peek() !== null, status: 0 });
     asking = null;
   }
 

@@ -33,7 +33,10 @@ export function openDetail({ viewerId, ...listed }: Person & { viewerId: string 
     viewerId,
     listed,
     facts: signal(null),
-    month: createStore((ym) => ask<ViewerDetail>('GET', ym ? `${path}?ym=${ym}` : path)),
+    month: createStore(
+      (ym) => ask<ViewerDetail>('GET', ym ? `${path}?ym=${ym}` : path),
+      () => readMonth(viewer),
+    ),
     memo: signal(null),
     hasMarked: false,
   };
