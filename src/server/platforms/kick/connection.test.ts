@@ -100,6 +100,30 @@ test('a viewer who gives the same number of subscriptions again is counted again
   expect(events.map(([, { subCount = 0 }]) => subCount)).toEqual([5, 0, 5, 0, 5, 0]);
 });
 
+test('a gift without an id counts once though two channels bring it, and two equal ones count twice', async () => {
+  const { events } = await connect();
+  await listening();
+  const data = JSON.stringify({ gift: { gift_id: 'rage_quit', amount: 500 }, sender: { username: 'mika' } });
+  const bring = (...channels: string[]) => {
+    for (const channel of channels) kick.sendText(JSON.stringify({ event: 'KicksGifted', channel, data }));
+  };
+  const gifts = async () => {
+    // Behind the comment nothing is under way any more.
+    kick.send(say(mika, 'ok'));
+    await expect.poll(() => events.at(-1)?.[0]).toBe('chat');
+    return events.splice(0).filter(([name]) => name === 'gift').length;
+  };
+  bring('channel.1', 'channel_1', 'channel_1', 'channel.1');
+  expect(await gifts()).toBe(2);
+  bring('channel.1', 'channel.1', 'channel_1', 'channel_1');
+  expect(await gifts()).toBe(2);
+  bring('channel.1');
+  expect(await gifts()).toBe(1);
+  vi.setSystemTime(Date.now() + 2000);
+  bring('channel_1');
+  expect(await gifts()).toBe(1);
+});
+
 test('a message that nobody understands costs no other one, and a listener that fails no other listener', async () => {
   const errors = vi.spyOn(console, 'error').mockReturnValue();
   const { connection, events, told } = await connect();

@@ -113,13 +113,13 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
     line?.send(JSON.stringify({ event, data }));
   }
 
-  function read({ event, data }: Readonly<Record<string, unknown>>) {
+  function read({ event, data, channel }: Readonly<Record<string, unknown>>) {
     if (typeof event !== 'string') return;
     if (event === 'pusher:connection_established') subscribe();
     else if (event === 'pusher:error') refused(asRecord(parsed(data)));
     else if (event === 'pusher:ping') send('pusher:pong');
     // The name comes with its namespace, as "App\Events\KicksGifted".
-    else if (!event.startsWith('pusher')) translate(event.slice(event.lastIndexOf('\\') + 1), parsed(data));
+    else if (!event.startsWith('pusher')) translate(event.slice(event.lastIndexOf('\\') + 1), parsed(data), channel);
   }
 
   /** Nobody promises on which of the two forms an event comes; it can be both. */

@@ -1,6 +1,7 @@
 import { cutText, textOf } from '../../../rules/text.ts';
 import type { ReaderCallbacks } from '../live-reader.ts';
 import { createSeenIds } from '../seen-ids.ts';
+import { createEchoes } from './echoes.ts';
 import { toCommonEvent } from './messages.ts';
 
 const SHOWN_PAYLOAD = 400;
@@ -8,6 +9,7 @@ const SHOWN_PAYLOAD = 400;
 /** Hands over what Kick tells, each event once. What isn't known yet the log tells, also once, so that we can learn it. */
 export function createTranslator(onLog: (line: string) => void, { onEvent }: Pick<ReaderCallbacks, 'onEvent'>) {
   const isNew = createSeenIds();
+  const isEcho = createEchoes();
   const told = new Set<string>();
 
   function tellOnce(subject: string, line: () => string) {
@@ -16,7 +18,7 @@ export function createTranslator(onLog: (line: string) => void, { onEvent }: Pic
     onLog(line());
   }
 
-  return function translate(name: string, payload: unknown): void {
+  return function translate(name: string, payload: unknown, channel: unknown): void {
     const isSubscription = /subscri/i.test(name);
     if (isSubscription) {
       const shown = () => cutText(textOf(JSON.stringify(payload)), SHOWN_PAYLOAD);
@@ -32,6 +34,7 @@ export function createTranslator(onLog: (line: string) => void, { onEvent }: Pic
     }
     if (!common || !isNew(common.dedupId, common.dedupMs)) return;
     const { event } = common;
+    if (event.kind === 'gift' && !common.dedupId && isEcho(channel, JSON.stringify(payload))) return;
     if (event.kind === 'gift' && !event.giftImg) {
       const { giftName, giftId, giftDiamond } = event;
       tellOnce(
