@@ -141,7 +141,7 @@ export function createMetrics(
         goalAchieved.add(setId);
         // Which of the two a server knows depends on its plugin.
         for (const command of ['litesandpour clearcelebrate', 'sandpour clearcelebrate']) {
-          void services.rcon.sendViaRcon([command], 1, 0, null, { silent: true });
+          void services.rcon.sendViaRcon([command], 1, 0, null, { silent: true, canWait: true });
         }
         services.gameTexts.showClearTitle();
         services.emitters.emitLog(`🎉 全クリア達成（セット ${setId}）clearcelebrate 発火`);

@@ -88,7 +88,7 @@ export function createGameTexts(
     while (goalTitle) {
       const next: string[] = goalTitle;
       goalTitle = null;
-      await services.rcon.sendViaRcon(next, 1, 0, null, { silent: true });
+      await services.rcon.sendViaRcon(next, 1, 0, null, { silent: true, canWait: true });
     }
     goalIsOnItsWay = false;
   }

@@ -77,7 +77,7 @@ test('2,000 short connections at once: every command arrives', async () => {
   const rcon = await start();
   const sent = Array.from({ length: 2000 }, (_, gift) => `gift ${gift}`);
   const results = await Promise.all(
-    sent.map((command, gift) => rcon.sendViaRcon([command], 1, 0, 'me', { silent: gift % 2 === 0 })),
+    sent.map((command, gift) => rcon.sendViaRcon([command], 1, 0, 'me', { silent: gift % 2 === 0, canWait: true })),
   );
   expect(results).not.toContain(false);
   expect(server.commands.toSorted()).toEqual(sent.toSorted());
@@ -98,18 +98,26 @@ test('8 connections log in at a time', async () => {
   expect(await Promise.all(next)).not.toContain(false);
 });
 
-test('decorations wait for their answers on two connections, and no paid command waits for them', async () => {
+test('titles come one by one and never late, and no paid command waits for them', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
   let isHanging = true;
-  const rcon = await start({ answer: (command) => (command === 'title' && isHanging ? null : '') });
-  const titles = Array.from({ length: 20 }, () => rcon.sendViaRcon(['title'], 1, 0, null, { silent: true }));
-  await vi.waitFor(() => expect(server.commands).toEqual(['title', 'title']));
+  const rcon = await start({ answer: (command) => (command.startsWith('title') && isHanging ? null : '') });
+  const show = (viewer: string, canWait = false) =>
+    rcon.sendViaRcon([`title subtitle ${viewer}`, `title title ${viewer}`], 1, 0, null, { silent: true, canWait });
+  const early = [show('first'), show('late'), show('goal', true)];
+  await vi.waitFor(() => expect(server.commands).toEqual(['title subtitle first']));
   await Promise.all(Array.from({ length: 20 }, () => rcon.sendViaRcon(['paid'], 1, 0)));
-  expect(server.commands.filter((command) => command === 'title')).toHaveLength(2);
+  await rcon.sendViaRcon(['tellraw'], 1, 0, null, { silent: true });
+  vi.setSystemTime(Date.now() + 3000);
+  const next = [show('a'), show('b')];
 
   isHanging = false;
   server.cutOff();
-  expect(await Promise.all(titles)).not.toContain(false);
-  expect(server.commands).toHaveLength(40);
+  expect(await Promise.all([...early, ...next])).toEqual([true, false, true, true, true]);
+  const titles = server.commands.filter((command) => command.startsWith('title'));
+  const shown = ['goal', 'a', 'b'].flatMap((viewer) => [`title subtitle ${viewer}`, `title title ${viewer}`]);
+  expect(titles).toEqual(['title subtitle first', 'title title first', ...shown]);
+  expect(server.commands.filter((command) => command === 'paid')).toHaveLength(20);
 });
 
 test('decorations that have waited for a game that isn’t there don’t come later', async () => {
@@ -117,7 +125,7 @@ test('decorations that have waited for a game that isn’t there don’t come la
   const rcon = await start();
   server.silent = true;
   const titles = Array.from({ length: 20 }, () => rcon.sendViaRcon(['title'], 1, 0, null, { silent: true }));
-  await vi.waitFor(() => expect(server.connections.size).toBe(2));
+  await vi.waitFor(() => expect(server.connections.size).toBe(1));
   server.silent = false;
   vi.advanceTimersByTime(5000);
   expect(await Promise.all(titles)).not.toContain(true);

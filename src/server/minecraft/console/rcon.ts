@@ -14,15 +14,16 @@ export interface Rcon {
   readonly RCON_PASSWORD: string;
   /**
    * Sends the commands in order, `times` passes with a pause between them, and tells the streamer how each went.
-   * `silent` is for decorations: they go to the log file only, and wait for each other. False when no connection could
-   * be made: nothing was sent then, and nothing is tried again.
+   * `silent` is for decorations: they go to the log file only, and wait for others of their kind. One that has waited
+   * for 3 s would thank for what is long over and is dropped, unless it `canWait`. False when nothing was sent: without
+   * `silent` only when no connection could be made. Nothing is tried again.
    */
   sendViaRcon(
     commands: string[],
     times: number,
     intervalMs: number,
     username?: string | null,
-    options?: { silent?: boolean },
+    options?: { silent?: boolean; canWait?: boolean },
   ): Promise<boolean>;
   /** Sends each command once for the sake of its reply. `quietOk` keeps successes out of the log. */
   readRconLines(commands: string[], options?: { quietOk?: boolean }): Promise<RconRead>;
@@ -49,8 +50,7 @@ export interface RconLine {
  * connection that is logged in holds no place: it may stay open for minutes.
  */
 const MOST_LOGINS = 8;
-/** These hold their places until the end, or each would leave a connection waiting while the game hangs. */
-const MOST_DECORATIONS = 2;
+const DECORATION_WAIT_MS = 3000;
 
 export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters' | 'health' | 'log'>): Rcon {
   const password = services.config.RCON_PASSWORD || keptPassword(services);
@@ -59,9 +59,21 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
   const connect = () => openRconConnection(services.config.RCON_HOST, password);
   const loginQueue = createQueue(MOST_LOGINS);
   const logInByTurns = () => loginQueue(connect);
-  const decorateByTurns = createQueue(MOST_DECORATIONS);
+  /** By the command's name. */
+  const decorationQueues = new Map<string, ReturnType<typeof createQueue>>();
   /** When a decoration last found no game. */
   let noGameAt = Number.NEGATIVE_INFINITY;
+
+  /**
+   * One connection for each kind. While the game hangs, no more are left waiting; and a title comes in two commands, so
+   * that two titles side by side would show one gift with the other's viewer.
+   */
+  function queueFor([command = '']: string[]) {
+    const [name = ''] = command.split(' ', 1);
+    const queue = decorationQueues.get(name) ?? createQueue(1);
+    decorationQueues.set(name, queue);
+    return queue;
+  }
 
   /** Runs one list of commands. When its connection is lost, the rest of the list gets a new one. */
   async function openLine(logIn: () => Promise<RconConnection>) {
@@ -160,9 +172,10 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
       const sendNow = () => send(commands, times, intervalMs, username, options);
       if (!options?.silent) return sendNow();
       const askedAt = Date.now();
-      return decorateByTurns(async () => {
+      return queueFor(commands)(async () => {
         // Those that have waited since then would only come late once there is a game.
         if (askedAt < noGameAt) return false;
+        if (!options.canWait && Date.now() - askedAt >= DECORATION_WAIT_MS) return false;
         const isSent = await sendNow();
         if (!isSent) noGameAt = Date.now();
         return isSent;
