@@ -156,6 +156,7 @@ function Marks() {
         ))}
         <Lamp is="idle" word="停止中" />
         <Lamp is="pending" word="起動中" />
+        <Lamp is="waiting" word="起動していません" />
         <Lamp is="active" word="動作中" />
         <Lamp is="bad" word="停止しました" />
       </Row>

@@ -7,7 +7,7 @@ import { profile } from './profile.ts';
 const LAMPS = {
   A: { is: 'active', word: 'プレイヤーを検出しています' },
   B: { is: 'active', word: 'プレイヤーを検出しています' },
-  C: { is: 'pending', word: 'このプレイヤーはサーバーにいません' },
+  C: { is: 'waiting', word: 'このプレイヤーはサーバーにいません' },
   D: { is: 'idle', word: 'プレイヤー未検出（サーバー未起動またはログイン前）' },
 } as const;
 

@@ -2,7 +2,7 @@ import type { GameStatus, ModStatus } from '../../../rules/device-records.ts';
 
 /** What a game's card says of its state, and the one thing that matters now. */
 export interface GameCard {
-  lamp: 'idle' | 'pending' | 'active' | 'bad';
+  lamp: 'idle' | 'pending' | 'waiting' | 'active' | 'bad';
   /** The state in words. */
   word: string;
   /** The picture and the large button say it all. */
@@ -118,7 +118,7 @@ export function modCard(told: Told<ModStatus>): GameCard {
   }
   const note = 'ゲームを起動します（つながるまで少し待ちます）';
   return {
-    lamp: 'pending',
+    lamp: 'waiting',
     word: '起動していません',
     main: { label: '起動して遊ぶ', does: 'launch', note },
     others,

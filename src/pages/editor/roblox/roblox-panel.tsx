@@ -12,7 +12,7 @@ export function RobloxPanel() {
   const opensGame = robloxEgg && Boolean(launch?.fendaro);
   const word = paired ? `${TX('つながっています')}（ID ${robloxUserId}）${live ? '' : TX('・ゲーム停止中')}` : '未接続';
   return (
-    <Panel title="Roblox" lamp={{ is: paired ? (live ? 'active' : 'pending') : 'idle', word }}>
+    <Panel title="Roblox" lamp={{ is: paired ? (live ? 'active' : 'waiting') : 'idle', word }}>
       <p class="panel-state">{word}</p>
       {code && isCodeShown.value && !opensGame && (
         <div class="roblox-code">

@@ -4,7 +4,8 @@ import { Icon, type IconName } from '../icon.tsx';
 import { usePress } from '../use-press.ts';
 
 interface LampProps {
-  is: 'idle' | 'pending' | 'active' | 'bad';
+  /** Only `pending` is under way and turns; `waiting` is for the streamer, or for whoever is missing. */
+  is: 'idle' | 'pending' | 'waiting' | 'active' | 'bad';
   /** The state in words: its tooltip, and for the ear. */
   word: string;
 }
