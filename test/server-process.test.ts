@@ -53,9 +53,9 @@ test.each(hasIpv6 ? ['127.0.0.1', '::1'] : ['127.0.0.1'])(
     const server = await launchTestServer({ port });
     server.process.on('message', heard);
     const ended = once(server.process, 'exit');
-    await prints(server, `ポート ${port} は別のプログラムが使用中です。`);
+    await prints(server, `別のプログラムがポート${port}を使っているため起動できません。`);
     expect(await ended).toEqual([1, null]);
-    expect(heard).not.toHaveBeenCalled();
+    expect(heard.mock.calls).toEqual([[{ type: 'start-failed', reason: expect.any(String) }, undefined]]);
     expect(server.sessionLog().match(/\[ERROR\].*/g)).toEqual([
       expect.stringContaining(`[net] listen :${port} 失敗 code=EADDRINUSE: `),
     ]);

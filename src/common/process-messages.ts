@@ -10,6 +10,8 @@ export const READY = 'ready';
 
 export type ServerToShell =
   | { type: 'shutdown-done' }
+  /** The last word of a server that can't start: what the streamer can do about it. */
+  | { type: 'start-failed'; reason: string }
   | { type: 'logout' }
   | { type: 'apply-update' }
   | Speech

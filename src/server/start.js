@@ -37,13 +37,18 @@ try {
 } catch (error) {
   // Half a server serves nobody: the shell hears of its end at once. The crash guards, when they are there already,
   // also write the reason into the session log.
-  if (!process.emit('uncaughtException', error, 'uncaughtException')) console.error(reasonFor(error));
+  if (!process.emit('uncaughtException', error, 'uncaughtException')) {
+    const reason = reasonFor(error);
+    if (reason) await (await import('./lib/last-word.ts')).endWithReason(reason);
+    // A fault of ours is shown whole.
+    console.error(USER_DATA ? error.stack : error.message);
+  }
   process.exit(1);
 }
 
-/** What the streamer can do something about is one plain sentence; anything else is a fault of ours and shown whole. */
+/** What the streamer can do something about, in one plain sentence. */
 function reasonFor(error) {
-  if (!USER_DATA) return error.message;
+  if (!USER_DATA) return null;
   const { code = '' } = error;
   if (/^SQLITE_(NOTADB|CORRUPT)/.test(code)) {
     return `${join(USER_DATA, 'data.db')} が壊れているため起動できません。別のフォルダへ移してから、もう一度起動してください。`;
@@ -52,5 +57,5 @@ function reasonFor(error) {
   if (/^(SQLITE_(CANTOPEN|READONLY|IOERR|FULL)|E[A-Z]+$)/.test(code)) {
     return `データのフォルダ ${USER_DATA} に書き込めないため起動できません（${code}）。`;
   }
-  return error.stack;
+  return null;
 }

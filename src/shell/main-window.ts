@@ -13,6 +13,8 @@ export interface MainWindow {
    * The server is there: shows its root page, never the page that was there before, for that may have been the logout.
    */
   show(): void;
+  /** There is no server: says why, in place of the splash, until the window is closed or a server is there. */
+  showProblem(text: string): void;
   /** Also opens it when it couldn't be opened before. */
   raise(): void;
   /** Fails without a window: what nobody can close may not make itself heard. */
@@ -48,7 +50,8 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
   let window: Promise<DesktopWindow> | null = null;
   let isOpen = false;
   let isMissing = false;
-  let serverIsThere = false;
+  /** What follows the splash, once that is known. */
+  let address: string | null = null;
   let gone = Promise.withResolvers<void>();
   /** Or it can't be shown. Before that, the window wouldn't keep another page. */
   let splashIsThere = false;
@@ -78,7 +81,7 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
         retries = 0;
         clearTimeout(retryTimer);
         splashIsThere = true;
-        if (serverIsThere && !splashIsOver) loadWithRetry();
+        if (address && !splashIsOver) loadWithRetry();
       },
       onLoadFailed,
       onCrashed() {
@@ -107,8 +110,8 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
 
   function noWindow(reason: string) {
     isMissing = true;
-    // When the server is there, it gets another try.
-    if (serverIsThere) options.onNoWindow(reason);
+    // When there is something to show, it gets another try.
+    if (address) options.onNoWindow(reason);
   }
 
   function forget() {
@@ -118,11 +121,18 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
     gone.resolve();
   }
 
-  function splashAddress(): string {
+  function splashAddress(problem?: string): string {
     const page = pathToFileURL(join(options.programDir, 'views', 'splash.html'));
     const message = options.trMain('読み込み中...');
-    if (message !== '読み込み中...') page.searchParams.set('msg', message);
+    if (problem) page.searchParams.set('problem', problem);
+    else if (message !== '読み込み中...') page.searchParams.set('msg', message);
     return page.href;
+  }
+
+  function showPage(next: string) {
+    address = next;
+    if (!window) createWindow();
+    else if (splashIsThere) loadWithRetry();
   }
 
   function loadWithRetry() {
@@ -133,7 +143,7 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
   function loadPage() {
     clearTimeout(retryTimer);
     splashIsOver = true;
-    tell((window) => window.load(serverUrl));
+    tell((window) => window.load(address ?? serverUrl));
   }
 
   /** Whether it will be loaded again. */
@@ -179,11 +189,8 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
       return isOpen && splashIsOver;
     },
     open: createWindow,
-    show() {
-      serverIsThere = true;
-      if (!window) createWindow();
-      else if (splashIsThere) loadWithRetry();
-    },
+    show: () => showPage(serverUrl),
+    showProblem: (text) => showPage(splashAddress(options.trMain(text))),
     raise() {
       if (isMissing) createWindow();
       else tell((window) => window.raise());

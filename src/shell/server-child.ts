@@ -49,7 +49,13 @@ export function startServerChild(start: ServerStart): ServerChild {
   function onEnd(code: number | null, signal: NodeJS.Signals | null) {
     isOver = true;
     gone.resolve();
-    if (!_managedKill) start.onLost(code, signal);
+    // Its last word can still be on its way.
+    if (child.connected) child.once('disconnect', tellLoss);
+    else tellLoss();
+
+    function tellLoss() {
+      if (!_managedKill) start.onLost(code, signal);
+    }
   }
   child.once('exit', onEnd);
   child.on('error', (error) => {

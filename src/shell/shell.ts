@@ -73,7 +73,7 @@ export function createShell(options: ShellOptions): Shell {
     trMain,
     isRestarting: () => isRestarting,
     retryDelayMs: limits.retryDelayMs,
-    onClosed: () => gracefulQuit(),
+    onClosed: () => gracefulQuit(startFailed ? 1 : 0),
     onLost() {
       // Whoever ends all browsers to make room for the game doesn't mean the live.
       if (!isQuitting) mainWindow.open();
@@ -81,6 +81,7 @@ export function createShell(options: ShellOptions): Shell {
     onNoWindow(reason) {
       // Ctrl+C ends the browser too.
       if (isQuitting) return;
+      if (startFailed) return quitWithoutServer();
       console.log(`ウィンドウを開けません（${reason}）。ブラウザで開いてください: ${serverUrl}`);
     },
   });
@@ -111,6 +112,8 @@ export function createShell(options: ShellOptions): Shell {
   let isStopping = false;
   /** From then on until the next one answers or has failed. */
   let isRestarting = false;
+  /** The last server couldn't start, and the window says why. */
+  let startFailed = false;
   let isQuitting = false;
   /** The program is to come back as the downloaded version. */
   let applyingUpdate = false;
@@ -122,7 +125,7 @@ export function createShell(options: ShellOptions): Shell {
     isStopping = isRestarting = true;
     await serverProcess?.stop();
     wristband.dropRequests();
-    isStopping = false;
+    isStopping = startFailed = false;
     if (isQuitting) return;
 
     const child = startServerChild({
@@ -158,6 +161,10 @@ export function createShell(options: ShellOptions): Shell {
         if (![child.token, ''].includes(signIn.account().token)) return;
         signIn.clearToken();
         return startServer();
+      case 'start-failed':
+        if (isQuitting || child !== serverProcess) return;
+        startFailed = true;
+        return mainWindow.showProblem(message.reason);
       case 'apply-update':
         if (!updater.updateDownloaded || isQuitting) return;
         applyingUpdate = true;
@@ -211,7 +218,7 @@ export function createShell(options: ShellOptions): Shell {
 
   /** Without a window nobody could see that the program still runs, or end it. */
   function quitUnseen() {
-    if (!mainWindow.isOpen) quitWithoutServer();
+    if (!mainWindow.isOpen && !startFailed) quitWithoutServer();
   }
 
   function quitWithoutServer() {
@@ -272,7 +279,7 @@ export function createShell(options: ShellOptions): Shell {
     onSecondStart(args) {
       saveSignIn(args);
       if (isQuitting) return false;
-      if (signIn.account().token !== serverProcess?.token) startServer();
+      if (startFailed || signIn.account().token !== serverProcess?.token) startServer();
       mainWindow.raise();
       return true;
     },

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorText } from '../../common/error-text.ts';
 import { guard } from '../lib/guard.ts';
+import { endWithReason } from '../lib/last-word.ts';
 import type { Services } from '../services.ts';
 
 /** The shell leaves this file when the server ended without being told to. It is reported once. */
@@ -48,15 +49,14 @@ export function logCodeAge(services: Pick<Services, 'config' | 'log'>): void {
 }
 
 /** Ends the process: a server that nobody can reach would leave the shell waiting for it. */
-export function endUnheard(services: Pick<Services, 'config' | 'health' | 'log'>, error: unknown): never {
+export function endUnheard(services: Pick<Services, 'config' | 'health' | 'log'>, error: unknown): Promise<never> {
   const port = services.config.HTTP_PORT;
   const { code } = error as NodeJS.ErrnoException;
   services.health.healthCountError(code);
   services.log.error('net', `listen :${port} 失敗 code=${code ?? 'unknown'}: ${errorText(error)}`);
-  console.error(
+  return endWithReason(
     code === 'EADDRINUSE'
-      ? `ポート ${port} は別のプログラムが使用中です。それを終了してから、もう一度起動してください。`
+      ? `別のプログラムがポート${port}を使っているため起動できません。ほかのソフトを閉じるか、パソコンを再起動してから、もう一度起動してください。`
       : `ポート ${port} を開けません: ${errorText(error)}`,
   );
-  process.exit(1);
 }

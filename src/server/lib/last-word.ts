@@ -1,0 +1,10 @@
+import type { ServerToShell } from '../../common/process-messages.ts';
+
+/** Ends a server that can't start. The shell shows the reason in its window. */
+export async function endWithReason(reason: string): Promise<never> {
+  console.error(reason);
+  const message: ServerToShell = { type: 'start-failed', reason };
+  // An exit at once could take the message along.
+  if (process.connected) await new Promise((sent) => process.send?.(message, undefined, undefined, sent));
+  process.exit(1);
+}
