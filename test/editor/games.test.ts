@@ -1,5 +1,6 @@
 /** From a game to a set that works, and on to a friend: in a real browser, with the server and the member site behind it. */
 import { expect, test } from 'vitest';
+import { asRecord } from '../../src/rules/values.ts';
 import { usePractice } from '../browser.ts';
 import { hands, startStudio } from './studio.ts';
 
@@ -78,6 +79,59 @@ test('what takes its time takes nobody away from what is being done by then', as
   await editor.goBack();
   await expect.poll(editor.setNames).toContain(SHOP);
   for (const path of slow) site.answer(path, null);
+});
+
+const EMPTY = '新しいセット';
+
+test.each([
+  ['nothing', '/api/web/sets', EMPTY],
+  ['a game', '/api/web/send-games/selvedge/new-set', 'Selvedge'],
+  ['a template', '/api/web/sets/import-code', 'はじめての企画'],
+  ['a code', '/api/web/sets/import-code', WELCOME],
+])('of %s one set is made, and the next press opens it when its answer got lost', async (from, path, name) => {
+  const { site, url } = studio.practice;
+  const editor = await openEditor();
+  if (from === 'a code') {
+    const { id } = site.data.rows('sets').find((set) => set.name === name) ?? {};
+    const shared = await fetch(`${url}/api/web/sets/${id}/export-code`);
+    await editor.press('コードを取り込む');
+    await editor.page.getByRole('textbox').fill(String(asRecord(await shared.json()).code));
+  }
+  const press = () => {
+    if (from === 'nothing') return editor.press('空のセットを新規作成');
+    if (from === 'a code') return editor.inWindow('取り込む');
+    return editor.onCard(from === 'a game' ? name : '雑談', '新しく作る');
+  };
+  const known = site.data.rows('sets').length;
+  site.answer(`POST ${path}`, 'lost');
+  await press();
+  // The streamer has an older set of it.
+  if (from === 'a template') await editor.inWindow('新しく作る');
+  await expect.poll(async () => (await editor.news()) + (await editor.windowText())).toMatch(/失敗|ませんでした/);
+  // By another device, in the same moment.
+  site.data.save('sets', { id: site.data.newId('sets'), name: 'よそで作った' });
+  site.answer(`POST ${path}`, null);
+  await (from === 'nothing' || from === 'a code' ? press() : editor.inWindow('新しく作る'));
+  await expect.poll(editor.title).toBe(name);
+  expect(site.data.rows('sets')).toHaveLength(known + 2);
+});
+
+test('who reloads the page while a set is being made gets that one by the next press, and then another', async () => {
+  const { site } = studio.practice;
+  const editor = await openEditor();
+  const count = () => site.data.rows('sets').length;
+  const known = count();
+  site.answer('POST /api/web/sets', { onItsWayMs: 60_000 });
+  await editor.press('空のセットを新規作成');
+  await expect.poll(count).toBe(known + 1);
+  await editor.page.reload();
+  site.answer('POST /api/web/sets', null);
+  for (const made of [1, 2]) {
+    await editor.press('空のセットを新規作成');
+    await expect.poll(editor.title).toBe(EMPTY);
+    expect(count()).toBe(known + made);
+    await editor.goBack();
+  }
 });
 
 test('a refusal says why and leaves the button usable; while the site is silent the window stays', async () => {

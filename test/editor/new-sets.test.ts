@@ -196,6 +196,12 @@ test("a set goes out with its game server's settings and comes back; one press m
     expect(made?.name).toBe('Quakefold');
     expect(await ask(`web/sets/${setId}/active`, {})).toEqual([200, expect.objectContaining({ localSetId: made?.id })]);
   }
+
+  // The site has made the set, and its answer got lost.
+  site.answer('/api/web/sets/import-code', 'lost');
+  expect((await ask('web/sets/import-code', { code }))[0]).toBe(502);
+  expect((await ask(`web/sets/${site.data.rows('sets').at(-1)?.id}/complete`, { code }))[0]).toBe(200);
+  expect(JSON.parse(setsHere().at(-1)?.server_spec ?? '')).toMatchObject({ difficulty: 'hard' });
 });
 
 test('the earlier pages read the member site through here, with its failures, and no id leads elsewhere', async () => {

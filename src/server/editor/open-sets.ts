@@ -7,9 +7,11 @@ export interface OpenSets {
   isSiteMode(): boolean;
   /** A set's id here, by the id that the page knows. Null for one that is gone or hasn't arrived yet. */
   findSet(pageId: unknown): number | null;
+  /** Also one that was made on the phone a moment ago: then it is fetched first. */
+  bringSet(pageId: unknown): Promise<number | null>;
 }
 
-export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log'>): OpenSets {
+export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log' | 'sitePull'>): OpenSets {
   const sets: OpenSets = {
     isSiteMode: () => isSiteMode(services),
 
@@ -23,6 +25,13 @@ export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log'>
       if (row && row.deleted_at === null) return row.id;
       log.log('web-relay', `セット ${pageId} は${row ? '削除されています' : 'まだ届いていません'}`);
       return null;
+    },
+
+    async bringSet(pageId) {
+      const setId = sets.findSet(pageId);
+      if (setId !== null || !sets.isSiteMode()) return setId;
+      await services.sitePull.syncPullOnce('set-open');
+      return sets.findSet(pageId);
     },
   };
   return sets;

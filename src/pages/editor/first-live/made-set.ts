@@ -36,11 +36,11 @@ export function isMinecraft({ game, name }: Pick<GameCard, 'game' | 'name'>): bo
 }
 
 /** The set is in use from now on, and the guide stays where it is. */
-export const flowMadeSet: OnMade = ({ setId, name }, isStillHere) => {
+export const flowMadeSet: OnMade = ({ id, name }, isStillHere) => {
   const kind = flowGameKind.peek();
-  made.value = { id: Number(setId), name, kind };
+  made.value = { id, name, kind };
   if (!isStillHere) return;
-  void openSet(setId, name);
+  void openSet(id, name);
   // For Minecraft there is more to do.
   if (kind === 'other') goOnSoon('gameset');
 };

@@ -1,9 +1,8 @@
 import { signal } from '@preact/signals';
 import type { SetTemplate } from '../../../rules/editor-records.ts';
-import { numberOr } from '../../../rules/values.ts';
 import { noteView } from '../frame/still-here.ts';
 import { ask, type Failure, failureText, LONG_LIMIT_MS } from '../saving/request.ts';
-import { loadSets, sets, showMadeSet } from '../sets/index.ts';
+import { isUnclear, loadSets, makeSet, makeSetOfCode, type NewSet, sets, showMadeSet } from '../sets/index.ts';
 import { pcToast } from '../ui/index.ts';
 import type { Choice, GameCard } from './cards.ts';
 import { gameByKey, ownSetsOf } from './catalogue.ts';
@@ -17,7 +16,7 @@ export type GameWindow =
   | { is: 'own sets'; card: GameCard; choice: Choice };
 
 /** Takes a new set in place of its opening. `isStillHere`: the streamer does nothing else by now. */
-export type OnMade = (made: Pick<MadeSet, 'setId' | 'name'>, isStillHere: boolean) => unknown;
+export type OnMade = (made: Pick<NewSet, 'id' | 'name'>, isStillHere: boolean) => unknown;
 
 export const gameWindow = signal<GameWindow | null>(null);
 
@@ -59,7 +58,8 @@ export async function gpCreate(
   sayInWindow('');
   creation.value = { key, choice: choice.id, isInWindow };
   try {
-    if (!isSure && !onMade) {
+    // What an earlier press may have made isn't an older set of the streamer's.
+    if (!isSure && !onMade && !isUnclear(keyOf(choice))) {
       // On another tab, the list may never have been read.
       if (!sets.peek()) await loadSets();
       if (ownSetsOf(card).length > 0) {
@@ -81,11 +81,11 @@ export async function gpCreate(
   }
 }
 
-export function showMade({ setId, name, droppedImages }: MadeSet, isStillHere: boolean, onMade?: OnMade): void {
+export function showMade({ id, name, droppedImages }: NewSet, isStillHere: boolean, onMade?: OnMade): void {
   if (droppedImages > 0) pcToast(`画像 ${droppedImages}件が見つからず、画像なしで作成しました`);
-  if (!onMade) return void showMadeSet(setId, name, isStillHere);
+  if (!onMade) return void showMadeSet(id, name, isStillHere);
   void loadSets();
-  onMade({ setId, name }, isStillHere);
+  onMade({ id, name }, isStillHere);
 }
 
 /** What went wrong, in the window that is open. Empty for a new attempt. */
@@ -94,35 +94,39 @@ function sayInWindow(wrong: string) {
   if (shown?.is === 'info') gameWindow.value = { ...shown, wrong };
 }
 
-interface MadeSet {
-  setId: string;
-  name: string;
-  droppedImages: number;
-}
-type Made = MadeSet | { reason: string };
+type Made = NewSet | { reason: string };
 
-function createFrom(choice: Choice): Promise<Made> {
+/** The same for each press that wants the same set. */
+function keyOf(choice: Choice): string {
+  return 'template' in choice ? keyOfTemplate(choice.template) : choice.id;
+}
+
+function keyOfTemplate({ id }: SetTemplate): string {
+  return `template ${id}`;
+}
+
+async function createFrom(choice: Choice): Promise<Made> {
   if ('template' in choice) return createSetFromTemplate(choice.template);
-  if ('webGame' in choice) return create(`/api/web/games/${encodeURIComponent(choice.webGame.id)}/new-set`);
-  return create(`/api/web/send-games/${encodeURIComponent(choice.modGame)}/new-set`);
+  const { name } = choice;
+  const [games, game] = 'webGame' in choice ? ['games', choice.webGame.id] : ['send-games', choice.modGame];
+  const answer = await makeSet({
+    key: keyOf(choice),
+    path: `/api/web/${games}/${encodeURIComponent(game)}/new-set`,
+    isLike: (set) => set.webGames?.includes(game) || set.categoryName === name || set.name.includes(name),
+  });
+  return answer.ok ? answer.data : { reason: reasonOf(answer) };
 }
 
 /** Its world and plugins come while the streamer looks at the rules. */
-export async function createSetFromTemplate({ id, name }: SetTemplate): Promise<Made> {
+export async function createSetFromTemplate(template: SetTemplate): Promise<Made> {
+  const { id, name } = template;
   const answer = await ask('GET', `/api/web/templates/${encodeURIComponent(id)}/share-code`, {
     limitMs: LONG_LIMIT_MS,
   });
   const code = answer.ok && answer.data.share_code;
   if (!code) return { reason: reasonOf(answer) };
-  const made = await create('/api/web/sets/import-code', { code });
-  return 'reason' in made ? made : { ...made, name: name || 'セット' };
-}
-
-async function create(path: string, body = {}): Promise<Made> {
-  const answer = await ask('POST', path, { body, limitMs: LONG_LIMIT_MS });
-  const { setId, name, droppedImages } = answer.data;
-  if (!answer.ok || !setId) return { reason: reasonOf(answer) };
-  return { setId: String(setId), name: String(name || 'セット'), droppedImages: numberOr(droppedImages, 0) };
+  const made = await makeSetOfCode(String(code), keyOfTemplate(template));
+  return made.ok ? { ...made.data, name: name || 'セット' } : { reason: reasonOf(made) };
 }
 
 function reasonOf(answer: Pick<Failure, 'status' | 'data' | 'message'>): string {

@@ -12,14 +12,19 @@ export function saveOnce(setId: number): (body: WebActionSave) => Promise<Answer
   const atFirst = actions.value ?? [];
   const make = makeOnce<WebActionSave, WebAction>({
     create: post,
-    update: (id, body) => post({ ...body, id }),
-    async list() {
+    update: ({ id }, body) => post({ ...body, id }),
+    async alike(sent) {
       const answer = await ask<{ actions: readonly WebAction[] }>('GET', `/api/web/actions?setId=${setId}`);
-      return answer.ok ? { ...answer, data: answer.data.actions } : answer;
+      if (!answer.ok) return answer;
+      return { ...answer, data: answer.data.actions.filter((rule) => keyOf(rule) === keyOf(sent)) };
     },
     // Another set may be open by now.
     known: () => (actionsSetId.value === setId && actions.value) || atFirst,
-    keyOf: ({ name, triggerType, gift_name }) => JSON.stringify([name, triggerType, gift_name]),
   });
   return (body) => (body.id ? post(body) : make(body));
+}
+
+/** What is the same in what was sent and in what was made of it. */
+function keyOf({ name, triggerType, gift_name }: Pick<WebActionSave, 'name' | 'triggerType' | 'gift_name'>): string {
+  return JSON.stringify([name, triggerType, gift_name]);
 }

@@ -1,14 +1,27 @@
-import type { Answer, Failure } from './request.ts';
+import type { Answer } from './request.ts';
 
 interface Making<Body, Made> {
   create(body: Body): Promise<Answer<Made>>;
-  update(id: number, body: Body): Promise<Answer<Made>>;
-  /** All that there are now. */
-  list(): Promise<Answer<readonly Made[]>>;
+  /** It has been there since an earlier press, and is to be as it was sent now. */
+  update(made: Made, body: Body): Promise<Answer<Made>>;
+  /** Those there now that may have been made of what was sent. */
+  alike(sent: Body): Promise<Answer<readonly Made[]>>;
   /** Those that the page knew before. */
   known(): readonly { id: number }[];
-  /** What is the same in what was sent and in what was made of it. */
-  keyOf(one: Body | Made): string;
+}
+
+/** What was sent without a clear answer so far. */
+export interface Sent<Body, Made> {
+  body: Body;
+  before: readonly number[];
+  /** It has been found, and an update of it has yet to be taken. */
+  made?: Made;
+}
+
+/** Where that is noted. */
+export interface Note<Body, Made> {
+  read(): Sent<Body, Made> | null;
+  write(sent: Sent<Body, Made> | null): void;
 }
 
 /**
@@ -17,22 +30,36 @@ interface Making<Body, Made> {
  */
 export function makeOnce<Body, Made extends { id: number }>(
   making: Making<Body, Made>,
+  note: Note<Body, Made> = noteHere(),
 ): (body: Body) => Promise<Answer<Made>> {
-  let lost: { key: string; before: ReadonlySet<number>; failure: Failure } | null = null;
   return async (body) => {
-    if (lost) {
-      const { key, before, failure } = lost;
-      const there = await making.list();
+    const sent = note.read();
+    if (sent) {
+      const there = sent.made ? null : await making.alike(sent.body);
       // Nobody can tell.
-      if (!there.ok) return failure;
-      const found = there.data.find((one) => !before.has(one.id) && making.keyOf(one) === key);
-      lost = null;
-      if (found) return making.update(found.id, body);
+      if (there && !there.ok) return { ...there, message: '' };
+      const made = sent.made ?? there?.data.find(({ id }) => !sent.before.includes(id));
+      if (made) {
+        note.write({ ...sent, made });
+        const answer = await making.update(made, body);
+        if (answer.ok || answer.status === 404) note.write(null);
+        return answer;
+      }
     }
-    const before = new Set(making.known().map(({ id }) => id));
+    note.write({ body, before: making.known().map(({ id }) => id) });
     const answer = await making.create(body);
     const isRefused = answer.status >= 400 && answer.status < 500;
-    if (!answer.ok && !isRefused) lost = { key: making.keyOf(body), before, failure: answer };
+    if (answer.ok || isRefused) note.write(null);
     return answer;
+  };
+}
+
+function noteHere<Body, Made>(): Note<Body, Made> {
+  let noted: Sent<Body, Made> | null = null;
+  return {
+    read: () => noted,
+    write(sent) {
+      noted = sent;
+    },
   };
 }

@@ -7,6 +7,7 @@ import { currentSetId, goBack, isSetShown, leaveDeletedSet } from './open-set.ts
 import { followNews, loadSets, setsState } from './set-list.ts';
 
 /** The streamer's sets: which there are, and which one is open. */
+export { isUnclear, makeSet, type NewSet } from './new-set.ts';
 export {
   currentLocalSetId,
   currentSetId,
@@ -23,12 +24,12 @@ export { registerPanel } from './panels.tsx';
 export { awaitSecondPress } from './second-press.ts';
 export { registerGamePictures, setThumbUrl } from './set-facts.ts';
 export { SetInfo } from './set-info.tsx';
-export { loadSets, sets, setsState } from './set-list.ts';
+export { loadSets, readSets, sets, setsState } from './set-list.ts';
 export { setInUse, setMarks } from './set-marks.ts';
 export { doCopySet, doDeleteSet, doToggleFavorite } from './set-operations.ts';
 export { gpRecent } from './set-times.ts';
 export { ShareCodeWindows } from './share-code-windows.tsx';
-export { doExportSet } from './share-codes.ts';
+export { doExportSet, makeSetOfCode } from './share-codes.ts';
 
 export function startSets(): void {
   registerTab({

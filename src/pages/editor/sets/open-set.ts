@@ -4,6 +4,7 @@ import { remember, remembered } from '../saving/browser-storage.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { flushSaves } from '../saving/save-gate.ts';
 import { pcToast } from '../ui/index.ts';
+import { noteSeen } from './new-set.ts';
 import { newestWish } from './newest-wish.ts';
 import { loadSets, sets, showChange } from './set-list.ts';
 
@@ -52,6 +53,7 @@ const openInOrder = newestWish(async (id, name) => {
     isShown.value = true;
   });
   keepOpen();
+  noteSeen(Number(id));
   clearTimeout(reread);
   reread = setTimeout(loadSets, IN_USE_MS);
   return true;

@@ -53,7 +53,7 @@ export function showChange(id: number, fields: Partial<WebSet>): void {
   if (sets.value) list.set(sets.value.map((set) => (set.id === id ? { ...set, ...fields } : set)));
 }
 
-async function readSets(): Promise<Answer<readonly WebSet[]>> {
+export async function readSets(): Promise<Answer<readonly WebSet[]>> {
   const answer = await ask<{ sets?: readonly WebSet[] }>('GET', '/api/web/sets');
   return answer.ok ? { ...answer, data: answer.data.sets ?? [] } : { ...answer, message: reasonOf(answer) };
 }

@@ -2,6 +2,7 @@ import type { WebSet } from '../../../rules/editor-records.ts';
 import { noteView } from '../frame/still-here.ts';
 import { type Answer, ask, failureText, LONG_LIMIT_MS } from '../saving/request.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
+import { makeSet } from './new-set.ts';
 import { noteNewName, showMadeSet } from './open-set.ts';
 import { loadSets, showChange } from './set-list.ts';
 
@@ -49,18 +50,18 @@ export async function saveRenameEdit(id: number, typed: string): Promise<void> {
   if (newName && (await rename(id, newName))) noteNewName(id, newName);
 }
 
+const NEW_NAME = '新しいセット';
+
 export async function createEmptySet(): Promise<void> {
   const isStillHere = noteView();
-  const answer = await ask<{ set?: WebSet }>('POST', '/api/web/sets', {
-    body: { name: '新しいセット' },
-    limitMs: LONG_LIMIT_MS,
+  const answer = await makeSet({
+    key: 'empty',
+    path: '/api/web/sets',
+    body: { name: NEW_NAME },
+    isLike: ({ name, actionCount }) => name.includes(NEW_NAME) && actionCount === 0,
   });
-  const set = answer.ok && answer.data.set;
-  if (!set) {
-    pcToast(failureText(answer, 'セットを作成できませんでした'));
-    return;
-  }
-  await showMadeSet(set.id, set.name, isStillHere());
+  if (answer.ok) await showMadeSet(answer.data.id, answer.data.name, isStillHere());
+  else pcToast(failureText(answer, 'セットを作成できませんでした'));
 }
 
 async function rename(id: number, name: string): Promise<boolean> {

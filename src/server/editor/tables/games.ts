@@ -71,6 +71,9 @@ export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes
         return { setId, actionCount, willDownloadAssets };
       },
     },
+    /** The site has made a set of the code, and its answer got lost on the way. */
+    'POST /api/web/sets/:id/complete': async ({ params, body }) =>
+      shareCodes.completeSet(body.code, await openSets.bringSet(params.id)),
     /** What a template is made of, to take single rules from it. */
     'POST /api/web/share-code/parse': ({ body }) => {
       const { set, actions } = shareCodes.readDocument(body.code);

@@ -11,7 +11,7 @@ const LONGEST_NAME = 100;
 
 /** The list of the streamer's sets, and what its buttons do. */
 export function setRoutes(
-  services: Pick<Services, 'db' | 'overlayData' | 'overlayPush' | 'setRemoval' | 'sitePull'>,
+  services: Pick<Services, 'db' | 'overlayData' | 'overlayPush' | 'setRemoval'>,
   openSets: OpenSets,
 ): Routes {
   const { db } = services;
@@ -90,12 +90,7 @@ export function setRoutes(
 
     // From now on the overlays show it, and the next live plays it.
     'POST /api/web/sets/:id/active': async ({ params: { id } }) => {
-      let setId = openSets.findSet(id);
-      if (setId === null && openSets.isSiteMode()) {
-        // It may have been made on the phone a moment ago.
-        await services.sitePull.syncPullOnce('set-open');
-        setId = openSets.findSet(id);
-      }
+      const setId = await openSets.bringSet(id);
       if (setId === null) throw new Refusal(404, { error: 'セットが見つかりません' });
       db.setSetting('overlay_active_set_id', setId);
       db.setSetting('overlay_active_set_at', Date.now());

@@ -46,13 +46,14 @@ export function openEffect(first: EffectBody & { id?: number }): OpenedEffect {
       const { effect } = answer.data;
       return effect?.id ? { ...answer, data: { ...body, id: effect.id } } : { ...answer, ok: false, data: {} };
     },
-    update,
-    async list() {
+    update: (made, body) => update(made.id, body),
+    async alike(sent) {
       const answer = await ask<{ effects?: readonly StoredEffect[] }>('GET', '/api/web/effects');
-      return answer.ok ? { ...answer, data: answer.data.effects ?? [] } : answer;
+      if (!answer.ok) return answer;
+      const { effects: all = [] } = answer.data;
+      return { ...answer, data: all.filter((effect) => storedForm(effect) === storedForm(sent)) };
     },
     known: () => effects.peek() ?? [],
-    keyOf: storedForm,
   });
 
   let creation: Promise<Answer<StoredEffect>> | null = null;
