@@ -62,7 +62,7 @@ test('a rule runs on the newest page of the streamer, once, and the next live ke
     const page = await pages.open(server.url);
     await connected(page);
     expect(await run()).toBe('');
-    await vi.waitFor(() => expect(effects()).toBe(times), 5000);
+    await vi.waitFor(() => expect(effects()).toBe(times));
   }
   expect(await (await own.ask('web/active-set')).json()).toEqual({ setId: other?.id });
 });
@@ -72,9 +72,9 @@ test('win and goal follow the phone, and it hears what could not be done', async
   const { goal } = await numbers();
   expect(await press('app:adjust-counter', { kind: 'win', delta: 3 })).toBe('');
   expect(await press('app:adjust-counter', { kind: 'goal', delta: '-1' })).toBe('');
-  await vi.waitFor(async () => expect(await numbers()).toEqual({ win: 3, goal: goal - 1 }), 5000);
+  await vi.waitFor(async () => expect(await numbers()).toEqual({ win: 3, goal: goal - 1 }));
   expect(await press('app:reset-counters')).toBe('');
-  await vi.waitFor(async () => expect(await numbers()).toEqual({ win: 0, goal }), 5000);
+  await vi.waitFor(async () => expect(await numbers()).toEqual({ win: 0, goal }));
   expect(await press('app:adjust-counter', { kind: 'win', delta: 0.4 })).not.toBe('');
   expect(await press('app:reset-metrics', { kind: 'everything' })).not.toBe('');
   expect((await phone()).lines).toContainEqual(

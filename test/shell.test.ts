@@ -69,7 +69,7 @@ test('one window from the first start to Ctrl+C: signed in, logged out, and sign
   await vi.waitFor(async () => expect(await page.evaluate('devicePixelRatio')).toBeCloseTo(1.1));
   await signIn.click();
   await signIn.click({ modifiers: ['Control'] });
-  await vi.waitFor(() => expect(opened()).toEqual(Array(2).fill('https://plumivo.example/auth/app')), 5_000);
+  await vi.waitFor(() => expect(opened()).toEqual(Array(2).fill('https://plumivo.example/auth/app')));
   expect(page.context().pages()).toEqual([page]);
 
   const second = await start();
@@ -100,7 +100,7 @@ test('a killed shell starts again at once; a killed server leaves the window, an
   await page.evaluate('location.reload()');
   await vi.waitFor(() => expect(program.output()).toContain('retry 2/5'), 10_000);
   // While a load is under way, the page tells no title.
-  await expect.poll(() => page.title(), { timeout: 5_000 }).toBe('Plumivo');
+  await expect.poll(() => page.title()).toBe('Plumivo');
   await page.close();
   expect(await once(program.process, 'exit')).toEqual([0, null]);
   const next = await startTestServer({ userData });

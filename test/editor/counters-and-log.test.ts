@@ -19,7 +19,7 @@ test('numbers are corrected and reset, and a correction that got lost is told', 
 
   await press('ログ');
   const log = page.getByRole('log');
-  await expect.poll(() => log.textContent(), { timeout: 5000 }).toContain('goal を +1 補正しました');
+  await expect.poll(() => log.textContent()).toContain('goal を +1 補正しました');
 
   await press('個別リセット');
   await page.getByRole('menuitem', { name: 'win', exact: true }).click();
@@ -31,7 +31,7 @@ test('numbers are corrected and reset, and a correction that got lost is told', 
   await press('win を1増やす');
   await expect.poll(() => question.textContent()).toContain('数値を変えられませんでした（通信エラー）');
   await press('OK');
-  await expect.poll(news, { timeout: 10_000 }).toContain('つながりません');
+  await expect.poll(news).toContain('つながりません');
   await studio.practice.startServer();
   await expect.poll(news, { timeout: 15_000 }).not.toContain('つながりません');
   await press('全部リセット');
@@ -39,7 +39,5 @@ test('numbers are corrected and reset, and a correction that got lost is told', 
   await expect.poll(news).toContain('全部0に戻しました');
   await expect.poll(numbers).toEqual(['0', '5']);
   // The new program counts its lines from 1 again.
-  await expect
-    .poll(() => log.textContent(), { timeout: 10_000 })
-    .toMatch(/補正しました.*配信時間をリセット.*TikTokデータ.*win.*ゴール/s);
+  await expect.poll(() => log.textContent()).toMatch(/補正しました.*配信時間をリセット.*TikTokデータ.*win.*ゴール/s);
 }, 60_000);

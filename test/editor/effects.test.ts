@@ -147,7 +147,7 @@ test('a new effect is made once, by its first change, and keeps what was typed m
   await name.pressSequentially('う');
   await page.waitForTimeout(800);
   await name.pressSequentially('え');
-  await vi.waitFor(() => expect(names()).toEqual(['前から', 'あいうえ']), 3000);
+  await vi.waitFor(() => expect(names()).toEqual(['前から', 'あいうえ']));
   expect(await name.inputValue()).toBe('あいうえ');
 
   // Stored, and the answer gets lost.
@@ -158,7 +158,7 @@ test('a new effect is made once, by its first change, and keeps what was typed m
   await page.getByText('保存できませんでした（もう一度').waitFor();
   site.answer('POST /api/web/effects', null);
   await name.fill('かき');
-  await vi.waitFor(() => expect(names()).toEqual(['前から', 'あいうえ', 'かき']), 3000);
+  await vi.waitFor(() => expect(names()).toEqual(['前から', 'あいうえ', 'かき']));
 });
 
 test('the last letter is stored when the window is closed in the middle of a save', async () => {
@@ -174,7 +174,7 @@ test('the last letter is stored when the window is closed in the middle of a sav
   );
   await name.pressSequentially('しす');
   await page.close({ runBeforeUnload: true });
-  await vi.waitFor(() => expect(names()).toEqual(['さしす']), 5000);
+  await vi.waitFor(() => expect(names()).toEqual(['さしす']));
 });
 
 test('while nothing can be saved no change is lost, neither to undo nor to another effect', async () => {
@@ -235,7 +235,7 @@ test('the list stands as the hand has left it, however slow the site is', async 
   await live.click();
   await live.click();
   await live.click();
-  await expect.poll(() => site.data.effects[0]?.enabled, { timeout: 3000 }).toBe(false);
+  await expect.poll(() => site.data.effects[0]?.enabled).toBe(false);
   expect(await live.getAttribute('aria-checked')).toBe('false');
   for (const path of ['POST /api/web/effects/reorder', 'GET /api/web/effects', `PUT /api/web/effects/${lastId}`]) {
     site.answer(path, null);
@@ -254,5 +254,5 @@ test('a frame takes the shape of its video, but not on a screen that nobody know
   site.answer('/api/web/my-screen', null);
   await openEffects();
   const items = [{ rect: { x: 0, y: 34.2, w: 100, h: 31.6 } }];
-  await vi.waitFor(() => expect(site.data.effects[0]).toMatchObject({ items }), 3000);
+  await vi.waitFor(() => expect(site.data.effects[0]).toMatchObject({ items }));
 });

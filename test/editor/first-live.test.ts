@@ -35,7 +35,7 @@ async function openGuide(kept?: Readonly<Record<string, string>>) {
   return {
     ...editor,
     step,
-    stepIs: (title: string) => expect.poll(step, { timeout: 10_000 }).toContain(title),
+    stepIs: (title: string) => expect.poll(step).toContain(title),
     card: page.locator('.next-step'),
     pick: (name: string) => page.getByRole('button', { name }).first().click(),
     goOn: () =>
@@ -69,11 +69,11 @@ test('a newcomer has made a set, and a gift of the first live moves the game', a
   await expect.poll(() => page.locator('.guide-made').textContent()).toContain('できました：「サバイバル耐久」');
   const bread = () => game.commands.filter((command) => command.includes('bread')).length;
   await press('試す');
-  await expect.poll(guide.news, { timeout: 5000 }).toContain('ゲームに入ってから試してください');
+  await expect.poll(guide.news).toContain('ゲームに入ってから試してください');
   game.players.push('Practice');
-  await expect.poll(() => game.commands, { timeout: 10_000 }).toContain('op Practice');
+  await expect.poll(() => game.commands).toContain('op Practice');
   await press('試す');
-  await expect.poll(bread, { timeout: 5000 }).toBe(1);
+  await expect.poll(bread).toBe(1);
 
   await goOn();
   await stepIs('ギフト一覧とスマートバー');

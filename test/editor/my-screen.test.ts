@@ -81,7 +81,7 @@ test('what the hand moves, the stream shows in the same place, and each thing ca
   const shown = await places(page, '.msed-canvas');
   await expect.poll(() => places(stream, '.msed-canvas')).toEqual(shown);
   // It asks every five seconds.
-  await expect.poll(() => places(source, '.msed-canvas'), { timeout: 10_000 }).toEqual(shown);
+  await expect.poll(() => places(source, '.msed-canvas')).toEqual(shown);
 
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Control+z');

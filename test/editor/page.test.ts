@@ -48,7 +48,7 @@ test('the page brings its settings, whatever they hold, and asks for its files b
   await vi.waitFor(async () => {
     site.realtime.emit('sync:poke');
     expect(await (await open()).text()).not.toContain('studio-effects');
-  }, 5000);
+  });
 });
 
 test.each<[path: string, usual: unknown, silent: unknown]>([

@@ -41,5 +41,5 @@ test('a rule is made of what a ready-made one does, and of nothing that came too
         { type: 'wait' },
       ],
     });
-  }, 5000);
+  });
 });

@@ -69,7 +69,7 @@ test('a roulette is made of items, and each gets its own picture, however late i
       { name: '大吉', pct: 10, image: null },
       { name: '凶', pct: null, image: expect.stringMatching(/^\/oi\//) },
     ]);
-  }, 5000);
+  });
   site.answer('/api/web/overlay-image', null);
 });
 

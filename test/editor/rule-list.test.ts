@@ -77,7 +77,7 @@ test('each press on a run is one run, two seconds later', async () => {
   for (let press = 0; press < 3; press++) await run.click();
   expect(await run.innerText()).toContain('×3');
   expect([await width(), runs]).toEqual([usual, []]);
-  await expect.poll(() => run.innerText(), { timeout: 5000 }).toBe('実行');
+  await expect.poll(() => run.innerText()).toBe('実行');
   expect(runs).toHaveLength(3);
 });
 

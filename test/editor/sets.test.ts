@@ -134,7 +134,7 @@ test('the last of several names stays, and one whose answer got lost arrives all
 
   api.site.answer('/api/web/sets/2/rename', 'lost');
   expect((await ask('POST', 'sets/2/rename', { name: '3' })).status).toBe(502);
-  await vi.waitFor(() => expect(setsHere()).toContain('3'), 5000);
+  await vi.waitFor(() => expect(setsHere()).toContain('3'));
 });
 
 test('edits that are under way when the program ends still get to the site', async () => {

@@ -154,7 +154,7 @@ test('a viewer without a picture, or with a broken one, is a silhouette', async 
   const faces = () => inPage(page, `[...document.querySelectorAll('.avatar')].map((face) => face.tagName).join(' ')`);
   // The fourth has none, the seventh a broken one.
   overlays.practice.set({ rankCount: 7 });
-  await expect.poll(faces, { timeout: 10_000 }).toBe('IMG IMG IMG svg IMG IMG svg');
+  await expect.poll(faces).toBe('IMG IMG IMG svg IMG IMG svg');
 });
 
 test('the ranking fills its frame, and keeps its size while it is hidden', async () => {
@@ -180,7 +180,7 @@ test('a preview shows samples, and lifts who gets a test gift, but no real viewe
     await page.clock.runFor(20);
     return inPage(page, "wrap.style.visibility === '' && document.fonts.status");
   };
-  await expect.poll(isShown, { timeout: 5000 }).toBe('loaded');
+  await expect.poll(isShown).toBe('loaded');
   expect(await leaders()).toEqual(['サンプルA', 'サンプルB', 'サンプルC']);
 
   const send = (...gift: object[]) =>

@@ -113,7 +113,7 @@ test('a gift moves the ranking, counts up the smart bar and lights the band of i
   expect(await band.locator('.qvr-gf-st').textContent()).toMatch(/^ミカ/);
   await bar.locator('#v-coins', { hasText: /^1$/ }).waitFor();
   await ranking.locator('.rank-1', { hasText: 'ミカ' }).locator('.coin', { hasText: /1$/ }).waitFor();
-  await vi.waitFor(() => expect(given()).toEqual({ Rose: 1, 'Finger Heart': 0 }), 5000);
+  await vi.waitFor(() => expect(given()).toEqual({ Rose: 1, 'Finger Heart': 0 }));
 });
 
 test('the overlays on the member site show the same gift', async () => {
@@ -146,7 +146,7 @@ test('a roulette lands on the winner, whose rule runs once however many pages sh
   expect(other).toBe(winner);
   // Commands keep their order: what the second page has set off would come before this one's.
   run('フォローありがとうの花束');
-  await vi.waitFor(() => expect(game.commands.join()).toContain('sunflower'), 5000);
+  await vi.waitFor(() => expect(game.commands.join()).toContain('sunflower'));
   expect(given()).toEqual({ Rose: 0, 'Finger Heart': 0, [winner ?? '']: 1 });
 });
 
