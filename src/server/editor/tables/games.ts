@@ -1,4 +1,5 @@
 import { asList, isRecord } from '../../../rules/values.ts';
+import { toldStatus } from '../../lib/http-error.ts';
 import { withLocalPictures } from '../../lib/site-pictures.ts';
 import type { Services } from '../../services.ts';
 import type { OpenSets } from '../open-sets.ts';
@@ -64,6 +65,14 @@ export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes
     'POST /api/web/sets/import-code': {
       pull: 'set-import',
       timeLimitMs: IMPORT_LIMIT_MS,
+      first({ body }) {
+        try {
+          shareCodes.readDocument(body.code);
+        } catch (error) {
+          // What the site has made of it would come here. Whatever else is wrong with a code, the site says.
+          if (toldStatus(error) === 413) throw error;
+        }
+      },
       failed: { error: 'import failed', message: '取り込めませんでした' },
       answer: (said, { body }) => ({ ...said, ...shareCodes.completeSet(body.code, openSets.findSet(said.setId)) }),
       local({ body }) {

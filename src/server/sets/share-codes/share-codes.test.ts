@@ -207,11 +207,27 @@ test.each<[name: string, code: unknown, message: string]>([
   [
     'a rule so deep that it could not be stored',
     packed(
-      `{"v":2,"set":{"name":"A"},"actions":[{"triggerType":"gift","commands":[],"triggerData":{"a":${'['.repeat(1e6)}${']'.repeat(1e6)}}}]}`,
+      `{"v":2,"set":{"name":"A"},"actions":[{"triggerType":"gift","commands":[],"triggerData":{"a":${'['.repeat(1e5)}${']'.repeat(1e5)}}}]}`,
     ),
     '共有コードが壊れています（データを読み取れません）',
   ],
 ])('a code that is %s is refused with the reason, and makes nothing', (_, code, message) => {
   expect(() => codes.importCode(code)).toThrow(expect.objectContaining({ status: 400, message }));
   expect(db.getAllActionSets()).toEqual([]);
+});
+
+test.each<[name: string, document: object]>([
+  ['rules', { set: { name: 'A' }, actions: Array(2001).fill(rule) }],
+  ['roulettes', { set: { name: 'A', roulettes: Array(2001).fill({}) }, actions: [] }],
+  ['fields', { set: { name: 'A' }, actions: [{ ...rule, triggerData: Array(200_000).fill(0) }] }],
+])('a small code with more %s than anybody builds is refused before it holds up the live', (_, document) => {
+  const refusal = { status: 413, message: '共有コードが長すぎます' };
+  expect(() => codes.importCode(packDocument({ v: 2, ...document }))).toThrow(expect.objectContaining(refusal));
+  expect(db.getAllActionSets()).toEqual([]);
+});
+
+test('many long commands are no reason to refuse a set', () => {
+  const commands = Array(20).fill(`give @p book{pages:["${',"['.repeat(600)}"]}`);
+  const code = packDocument({ v: 2, set: { name: 'A' }, actions: Array(20).fill({ ...rule, commands }) });
+  expect(codes.importCode(code).actionCount).toBe(20);
 });
