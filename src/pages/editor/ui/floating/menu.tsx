@@ -32,6 +32,8 @@ interface MenuProps {
   /** The button, for whoever opens the menu from elsewhere by pressing it. */
   opener?: RefObject<HTMLButtonElement | null>;
   items?: readonly MenuItem[];
+  /** What a panel belongs to: a press there leaves it open. */
+  owner?: RefObject<HTMLElement | null>;
   /** In place of items, for a panel of its own kind. */
   children?: ComponentChildren | ((close: () => void) => ComponentChildren);
 }
@@ -53,6 +55,7 @@ export function Menu({
   disabled = false,
   items,
   children,
+  owner,
   ...props
 }: MenuProps) {
   const id = useId();
@@ -70,9 +73,8 @@ export function Menu({
       // Where it was pressed: a press may have replaced its own button meanwhile.
       const path = event.composedPath();
       const isAbove = path.some((one) => one instanceof HTMLDialogElement && !one.contains(panel.current));
-      if (!isAbove && !path.includes(panel.current as EventTarget) && !path.includes(opener.current as EventTarget)) {
-        panel.current?.hidePopover();
-      }
+      const isOwn = [panel, opener, owner].some((own) => own?.current && path.includes(own.current));
+      if (!isAbove && !isOwn) panel.current?.hidePopover();
     };
     const closeByKey = (event: KeyboardEvent) => isOwnKey(event, 'Escape') && panel.current?.hidePopover();
     document.addEventListener('pointerdown', closeBeside);
@@ -81,7 +83,7 @@ export function Menu({
       document.removeEventListener('pointerdown', closeBeside);
       document.removeEventListener('keydown', closeByKey);
     };
-  }, [isPanel, isOpen]);
+  }, [isPanel, isOpen, owner]);
 
   const focusRow = () => {
     // A field of the panel may have asked for it.
