@@ -2,7 +2,7 @@ import type { Express } from 'express';
 import { errorText } from '../../common/error-text.ts';
 import { asRecord, numberOr } from '../../rules/values.ts';
 import type { Services } from '../services.ts';
-import { SETTINGS_CHECK_MS } from './tts-app.ts';
+import { SETTINGS_CHECK_MS, SPEECH_SWITCHED } from './tts-app.ts';
 import { UPDATE_CHECK_MS } from './voicevox-manager.ts';
 
 /** The engine's install and start are heavy: the program comes up first. */
@@ -19,9 +19,12 @@ export function startSpeech({ relay, ttsApp, voicevox }: Pick<Services, 'relay' 
 }
 
 /** What the editor's speech panel asks. */
-export function mountSpeech(app: Express, services: Pick<Services, 'gate' | 'ttsApp' | 'voicevox'>): void {
+export function mountSpeech(app: Express, services: Pick<Services, 'gate' | 'realtime' | 'ttsApp' | 'voicevox'>): void {
   const { requireAuth } = services.gate;
   const base = '/api/tts/vv';
+  services.realtime.onConnection(({ socket, overlayOnly }) => {
+    if (!overlayOnly) socket.emit(SPEECH_SWITCHED, { on: services.ttsApp.isOn });
+  });
 
   app.get(`${base}/status`, requireAuth, (_request, response) => {
     response
@@ -40,6 +43,15 @@ export function mountSpeech(app: Express, services: Pick<Services, 'gate' | 'tts
     try {
       const how = await services.ttsApp.test(numberOr(speaker, 0), asRecord(settings), kind);
       response.json({ ok: true, how });
+    } catch (error) {
+      response.status(502).json({ ok: false, error: errorText(error) });
+    }
+  });
+
+  app.post(`${base}/switch`, requireAuth, async ({ body }, response) => {
+    try {
+      await services.ttsApp.turn(asRecord(body).on === true);
+      response.json({ ok: true });
     } catch (error) {
       response.status(502).json({ ok: false, error: errorText(error) });
     }

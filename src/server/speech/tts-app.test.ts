@@ -11,6 +11,7 @@ const EVERYTHING = { comment: true, gift: true, follow: true, join: true };
 let app: TtsApp;
 /** What the member site has. Null: it is away. */
 let settings: TtsSettings | null;
+let siteTakesMs: number;
 let announced: boolean[];
 /** All that has begun to be heard, and in brackets what was cut short. */
 let heard: string[];
@@ -28,10 +29,15 @@ beforeEach(async () => {
   shellIsDeaf = false;
   stored.clear();
   voicevox.status.mockReturnValue({ ready: false, defaultSpeaker: 3 });
-  vi.stubGlobal('fetch', async (_address: string, { body }: RequestInit) => {
+  siteTakesMs = 0;
+  vi.stubGlobal('fetch', async (_address: string, { method, body }: RequestInit) => {
     if (!settings) throw new Error('away');
-    if (body) announced.push(JSON.parse(String(body)).on);
-    return Response.json({ settings });
+    const said = body && JSON.parse(String(body));
+    if (method === 'PUT') settings = said.settings;
+    else if (said) announced.push(said.on);
+    const answer = Response.json({ settings });
+    if (siteTakesMs > 0) await new Promise((resolve) => setTimeout(resolve, siteTakesMs));
+    return answer;
   });
   app = newApp();
   await app.refresh();
@@ -51,6 +57,7 @@ function newApp() {
       setSetting: (name: string, value: string) => stored.set(name, value),
     },
     log: { warn: vi.fn(), debug: vi.fn() },
+    realtime: { send: vi.fn() },
     shell: { connected: true, send: speak },
     voicevox,
   } as unknown as Services);
@@ -184,6 +191,57 @@ test('without the member site it reads as it did before, also after a restart', 
   says('two');
   await after(5_000);
   expect(heard).toEqual(['one', 'two']);
+});
+
+test('“off” needs no site: it holds over all that the site says, also after a restart, until the site knows', async () => {
+  const there = settings;
+  settings = null;
+  says('cut');
+  await after(100);
+  await app.turn(false);
+  says('never');
+  await after(5_000);
+  // Another device may be reading.
+  await expect(app.turn(true)).rejects.toThrow();
+  app = newApp();
+  app.setLive(true);
+  says('never');
+  await app.refresh();
+  settings = there;
+  says('never');
+  await after(5_000);
+  says('never');
+  await after(5_000);
+  expect(heard).toEqual(['cut', '(cut)']);
+  expect(settings).toEqual({ ...there, on: false });
+
+  await app.turn(true);
+  says('again');
+  await after(5_000);
+  expect(heard.at(-1)).toBe('again');
+});
+
+test('the last press counts, whatever is still on its way to a slow site', async () => {
+  siteTakesMs = 1_000;
+  const changes = () => app.save({ ...settings, rate: 2 });
+  const rounds: [on: boolean, ...(() => Promise<unknown>)[]][] = [
+    [false, () => app.turn(true), () => app.turn(false)],
+    [true, () => app.turn(false), () => app.turn(true)],
+    [false, changes, () => app.turn(false)],
+    [true, () => app.turn(true), () => app.refresh()],
+    [false, () => app.refresh(), () => app.turn(false), () => app.refresh()],
+  ];
+  for (const [on, ...presses] of rounds) {
+    for (const press of presses) {
+      void press();
+      await after(100);
+    }
+    // Silence is at once, and reading needs the site.
+    expect(app.state().on).toBe(false);
+    await after(10_000);
+    expect([app.state().on, settings?.on]).toEqual([on, on]);
+  }
+  expect(settings).toMatchObject({ rate: 2, kinds: EVERYTHING });
 });
 
 test('VOICEVOX reads Japanese once it is ready, and whatever it can’t the other voice does', async () => {

@@ -1,6 +1,6 @@
 import { registerSave } from '../saving/save-gate.ts';
 import { takeNgWords } from './ng-words.tsx';
-import { tts } from './tts.ts';
+import { followSwitch, tts } from './tts.ts';
 
 /** The voice that reads the live. */
 export { NgWordsField } from './ng-words.tsx';
@@ -13,5 +13,6 @@ export function startSpeech(): void {
     takeNgWords();
     tts.leave();
   });
+  followSwitch();
   void tts.read();
 }

@@ -17,7 +17,7 @@ import {
 import { EngineState } from './engine-state.tsx';
 import { isPanelOpen, message } from './messages.ts';
 import { NgWordsField } from './ng-words.tsx';
-import { toggleKind, toggleTtsOn, tts } from './tts.ts';
+import { isOn, toggleKind, toggleTtsOn, tts } from './tts.ts';
 import { engine, speakers, stopReading, trySample, vvWatch } from './voicevox.ts';
 
 /** What is read, by whom, and how. Everything saves itself. */
@@ -36,7 +36,7 @@ export function SpeechPanel({ close }: { close(): void }) {
       <header>
         <Icon name="speaker" />
         <h2>読み上げ</h2>
-        {settings && <Switch bare label="読み上げ" on={settings.on === true} onChange={toggleTtsOn} />}
+        {isOn.value !== null && <Switch bare label="読み上げ" on={isOn.value} onChange={toggleTtsOn} />}
         <IconButton icon="close" label="閉じる" onPress={close} />
       </header>
       {settings ? (
@@ -46,6 +46,12 @@ export function SpeechPanel({ close }: { close(): void }) {
       ) : (
         <Reading />
       )}
+      <footer>
+        <Button dense icon="stop" onPress={stopReading}>
+          止める・待ちを消す
+        </Button>
+        {message.value ? <p role="status">{message.value}</p> : <SaveState state={tts.state.value} />}
+      </footer>
     </div>
   );
 }
@@ -121,12 +127,6 @@ function Sections({ settings }: { settings: TtsSettings }) {
           声はパソコン全体の音（デスクトップ音声）として配信に乗ります。
         </p>
       </section>
-      <footer>
-        <Button dense icon="stop" onPress={stopReading}>
-          止める・待ちを消す
-        </Button>
-        {message.value ? <p role="status">{message.value}</p> : <SaveState state={tts.state.value} />}
-      </footer>
     </>
   );
 }

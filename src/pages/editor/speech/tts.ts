@@ -1,53 +1,60 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { TtsKind, TtsSettings } from '../../../rules/tts-records.ts';
+import { onServerEvent } from '../frame/server-events.ts';
 import { ask, settingsIn } from '../saving/request.ts';
 import { createSavedRecord } from '../saving/saved-record.ts';
 import { ttsMsg } from './messages.ts';
-import { vvPost } from './voicevox.ts';
 
-/** How the live is read aloud: one record for all of the streamer's devices. */
+/** How the live is read aloud: one record for all of the streamer's devices, and the switch of this machine's reader. */
 
 const PATH = '/api/web/tts';
 const PAUSE_MS = 450;
 
-/** What the member site said last of the switch. Nobody reads by a wish that it didn't hear. */
-let isOnThere = false;
+/** As the program's own reader says, or as pressed. Null: it doesn't know yet. */
+const switched = signal<boolean | null>(null);
+
+/** The site may be away, and the record unread, while the live is being read. Null while nobody knows. */
+export const isOn: ReadonlySignal<boolean | null> = computed(
+  () => switched.value ?? (tts.value.value && tts.value.value.on === true),
+);
+
+export function followSwitch(): void {
+  onServerEvent<{ on: boolean | null }>('speechSwitched', ({ on }) => {
+    switched.value = on;
+  });
+}
 
 export const tts = createSavedRecord<TtsSettings>({
   pauseMs: PAUSE_MS,
-  async read() {
-    const answer = settingsIn<TtsSettings>(await ask('GET', PATH));
-    if (answer.ok) isOnThere = answer.data.on === true;
-    return answer;
-  },
+  read: async () => settingsIn<TtsSettings>(await ask('GET', PATH)),
   async save(settings, { keepalive }) {
-    const answer = settingsIn<TtsSettings>(await ask('PUT', PATH, { body: { settings }, keepalive }));
-    if (answer.ok) {
-      isOnThere = answer.data.on === true;
-      void vvPost('refresh');
-      return answer;
-    }
-    const message = answer.status
-      ? '保存できませんでした。もう一度試してください'
-      : '保存できませんでした（通信を確かめてください）';
+    // It may have been switched since the record was read, here or elsewhere.
+    const body = { settings: { ...settings, on: isOn.peek() === true } };
+    const answer = settingsIn<TtsSettings>(await ask('PUT', PATH, { body, keepalive }));
+    if (answer.ok) return answer;
+    const message = notSaved(answer.status);
     // What has changed since is on its way already, and has an end of its own.
-    if (tts.value.peek() === settings) setTimeout(saveHasFailed, 0, message);
+    if (tts.value.peek() === settings) ttsMsg(message);
     return { ...answer, message };
   },
 });
 
-/** Its own retry tells nothing new. */
-let isTakenBack = false;
-
-function saveHasFailed(message: string) {
-  if (!isTakenBack) ttsMsg(message);
-  isTakenBack = tts.value.peek()?.on !== isOnThere;
-  // Saved again: it may have arrived, and only the answer was lost.
-  if (isTakenBack) tts.change({ on: isOnThere });
+function notSaved(status: number): string {
+  return status ? '保存できませんでした。もう一度試してください' : '保存できませんでした（通信を確かめてください）';
 }
 
-export function toggleTtsOn(on = tts.value.peek()?.on !== true): void {
-  isTakenBack = false;
-  if (tts.change({ on })) void tts.flush();
+let presses = 0;
+
+/** Off is off at once. On is taken back when the site doesn't hear it: another device may be reading. */
+export async function toggleTtsOn(on = isOn.peek() !== true): Promise<void> {
+  presses += 1;
+  const press = presses;
+  const before = isOn.peek();
+  switched.value = on;
+  const { ok, status } = await ask('POST', '/api/tts/vv/switch', { body: { on } });
+  if (ok || press !== presses) return;
+  switched.value = before;
+  ttsMsg(notSaved(status));
 }
 
 export function toggleKind(kind: TtsKind): void {
