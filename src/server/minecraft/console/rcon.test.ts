@@ -7,6 +7,7 @@ let server: PracticeRcon;
 /** What the streamer reads, times left out. */
 let lines: string[];
 let log: string[];
+let debugLog: string[];
 const throttled = vi.fn();
 const healthCountError = vi.fn();
 
@@ -14,7 +15,11 @@ async function start(options: PracticeRconOptions = {}) {
   server = await startPracticeRcon(options);
   const services = {
     config: { RCON_HOST: server.host, RCON_PASSWORD: server.password },
-    log: { addSecret: () => {}, log: (_: string, text: string) => log.push(text) },
+    log: {
+      addSecret: () => {},
+      log: (_: string, text: string) => log.push(text),
+      debug: (_: string, text: string) => debugLog.push(text),
+    },
     emitters: {
       emitLog: (text: string) => lines.push(text.replace(/（\d+ms）$/, '')),
       rconLogThrottled: throttled,
@@ -27,6 +32,7 @@ async function start(options: PracticeRconOptions = {}) {
 beforeEach(() => {
   lines = [];
   log = [];
+  debugLog = [];
 });
 afterEach(async () => {
   vi.useRealTimers();
@@ -51,10 +57,11 @@ test('a list runs in order, pass after pass, and every command is reported by it
     '⚠️ 実行しましたが効いていないようです: tp x ← 対象のプレイヤーがサーバーにいません',
   ]);
 
-  lines = [];
-  await rcon.sendViaRcon(['summon pig'], 1, 0, 'me', { silent: true });
-  expect(lines).toEqual([]);
-  expect(log.at(-1)).toMatch(/^OK \d+ms: summon pig$/);
+  [lines, log] = [[], []];
+  const decorations = ['summon pig', 'give x', 'あ'.repeat(500)];
+  await rcon.sendViaRcon(decorations, 1, 0, 'me', { silent: true });
+  expect([lines, log]).toEqual([[], []]);
+  expect(debugLog[0]).toMatch(/^OK \d+ms: summon pig$/);
 });
 
 test('a command that the server would hang up on is refused, and the rest of the list still runs', async () => {

@@ -14,9 +14,9 @@ export interface Rcon {
   readonly RCON_PASSWORD: string;
   /**
    * Sends the commands in order, `times` passes with a pause between them, and tells the streamer how each went.
-   * `silent` is for decorations: they go to the log file only, and wait for others of their kind. One that has waited
-   * for 3 s would thank for what is long over and is dropped, unless it `canWait`. False when nothing was sent: without
-   * `silent` only when no connection could be made. Nothing is tried again.
+   * `silent` is for decorations: the log file has them at the debug level only, and they wait for others of their kind.
+   * One that has waited for 3 s would thank for what is long over and is dropped, unless it `canWait`. False when nothing
+   * was sent: without `silent` only when no connection could be made. Nothing is tried again.
    */
   sendViaRcon(
     commands: string[],
@@ -75,8 +75,12 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
     return queue;
   }
 
+  const noteLine = (line: string) => services.log.log('rcon', line);
+  /** Each gift brings several, and they would be most of the log. */
+  const noteDecoration = (line: string) => services.log.debug('rcon', line);
+
   /** Runs one list of commands. When its connection is lost, the rest of the list gets a new one. */
-  async function openLine(logIn: () => Promise<RconConnection>) {
+  async function openLine(logIn: () => Promise<RconConnection>, note = noteLine) {
     let connection = await logIn();
     let refusal: unknown;
     let refusedAt = Number.NEGATIVE_INFINITY;
@@ -105,7 +109,7 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
           const error = rconErrorText(reason);
           const isWithGame = reason instanceof NoReply;
           const ms = Date.now() - sentAt;
-          services.log.log('rcon', `${isWithGame ? '返事なし' : '失敗'} ${ms}ms: ${command} - ${error}`);
+          note(`${isWithGame ? '返事なし' : '失敗'} ${ms}ms: ${command} - ${error}`);
           // Thousands of commands may fail without a wait between them.
           await new Promise((resolve) => setImmediate(resolve));
           const failure = isWithGame
@@ -132,9 +136,10 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
     const tell = (message: string) => {
       if (!silent) services.emitters.emitLog(message, username ?? undefined);
     };
+    const note = silent ? noteDecoration : noteLine;
     let line: Awaited<ReturnType<typeof openLine>>;
     try {
-      line = await openLine(silent ? connect : logInByTurns);
+      line = await openLine(silent ? connect : logInByTurns, note);
     } catch (error) {
       const detail = notConnected(error, 'exec', `cmds=${commands.length}件 times=${times}`);
       tell(
@@ -150,10 +155,10 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
           tell(failure);
           continue;
         }
-        if (silent) services.log.log('rcon', `OK ${ms}ms: ${command}`);
+        if (silent) note(`OK ${ms}ms: ${command}`);
         const problem = rconReplyProblem(response);
         if (problem) {
-          services.log.log('rcon', `効いていない可能性: ${command} ← 返事: ${response.slice(0, 200)}`);
+          note(`効いていない可能性: ${command} ← 返事: ${response.slice(0, 200)}`);
           tell(`⚠️ 実行しましたが効いていないようです: ${command} ← ${problem}`);
         } else {
           tell(`⚡ 実行: ${command}（${ms}ms）`);
