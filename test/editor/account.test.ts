@@ -65,20 +65,30 @@ test('with the site away all names are known, and a new one holds here and is no
   site.answer('/api/web/profile', { status: 503 });
   const { data: names } = await ask('web/profile');
   expect(names).toMatchObject({ tiktokId: 'practice', youtubeChannelId: '@れんしゅう', kickReady: true });
-  expect(await ask('web/profile', { tiktokId: 'mika' })).toEqual({
+  const changed = { tiktokId: 'mika', twitchChannel: 'https://twitch.tv/Mika', kickChannel: 'practice' };
+  expect(await ask('web/profile', changed)).toEqual({
     status: 503,
     data: { error: 'relay failed', message: expect.stringMatching(/^この端末には保存しましたが/) },
   });
-  expect((await ask('web/profile')).data).toMatchObject({ tiktokId: 'mika', minecraftUsername: 'Steve' });
+  // Without its rooms the name would lead nowhere.
+  expect((await ask('web/profile', { kickChannel: 'mika' })).data).toMatchObject({
+    message: expect.stringMatching(/^Kick のチャンネル名を保存できませんでした/),
+  });
+  const kept = { tiktokId: 'mika', twitchChannel: 'mika' };
+  expect((await ask('web/profile')).data).toMatchObject({
+    ...kept,
+    kickChannel: 'practice',
+    minecraftUsername: 'Steve',
+  });
   // The site has only the former name to give, also to the program's next run.
   site.answer('/api/web/profile', null);
   await server.stop();
   await startServer(server.userData);
-  expect((await ask('web/profile')).data).toMatchObject({ tiktokId: 'mika' });
+  expect((await ask('web/profile')).data).toMatchObject(kept);
   // With the next name that gets there, this one does, too.
   await ask('web/profile', { minecraftUsername: 'Alex' });
-  expect((await ask('web/profile')).data).toMatchObject({ tiktokId: 'mika', minecraftUsername: 'Alex' });
-  expect(site.data.account('profile')).toMatchObject({ tiktokId: 'mika' });
+  expect((await ask('web/profile')).data).toMatchObject({ ...kept, minecraftUsername: 'Alex' });
+  expect(site.data.account('profile')).toMatchObject(kept);
 });
 
 test('an answer of the site that is older than a save takes nothing back', async () => {

@@ -51,7 +51,7 @@ export async function askMemberSite(
     if (method !== 'GET' || status === 401) {
       services.log.warn('web-relay', `${method} ${request.path}: ${errorText(error)}`);
     }
-    throw refusalFor(route, method, status, error instanceof HttpRefusal ? jsonOf(error.text) : undefined);
+    throw refusalFor(route, asked, method, status, error instanceof HttpRefusal ? jsonOf(error.text) : undefined);
   });
   if (pull) await services.sitePull.syncPullOnce(pull);
   if (each) return asList(said).map((entry) => each(asRecord(entry)));
@@ -121,13 +121,19 @@ function withQuery(path: string, query: URLSearchParams): string {
   return query.size > 0 ? `${path}?${query}` : path;
 }
 
-function refusalFor({ pull, failed }: SiteRoute, method: string, status: number, said: unknown): Refusal {
+function refusalFor(
+  { pull, failed, failedFor }: SiteRoute,
+  asked: Asked,
+  method: string,
+  status: number,
+  said: unknown,
+): Refusal {
   const fallback: Fields | undefined = failed ?? (pull ? { error: 'save failed' } : undefined);
   const known = status < 400 ? 502 : status;
   if (!fallback) return new Refusal(known, isRecord(said) ? said : { error: 'failed' });
 
   const { error, message } = asRecord(said);
-  const ownWords = status === 401 ? LOGIN_IS_OLD : fallback.message;
+  const ownWords = status === 401 ? LOGIN_IS_OLD : (failedFor?.(asked) ?? fallback.message);
   const words = typeof message === 'string' ? message : ownWords;
   return new Refusal(known, {
     ...fallback,

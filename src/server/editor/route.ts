@@ -43,6 +43,8 @@ export interface SiteRoute {
    * its `error` too. An answer without a list that stands here is a failure.
    */
   failed?: Fields & { error: string };
+  /** Gives another `message` than the one in `failed`, where it depends on what the page has sent. */
+  failedFor?(asked: Asked): string | undefined;
   /** Where the site has much to do. */
   timeLimitMs?: number;
   /** The site answers in the streamer's language. */

@@ -4,13 +4,3 @@
 export function handleOf(typed: string): string {
   return /^@|[/:]|youtube\.com|youtu\.be|^UC[\w-]{22}$/i.test(typed) ? typed : `@${typed}`;
 }
-
-/** The name alone, also out of the channel's address. Empty when there is none in it. */
-export function twitchNameOf(typed: string): string {
-  return typed
-    .toLowerCase()
-    .replace(/^https?:\/\//, '')
-    .replace(/^(www\.|m\.)?twitch\.tv(\/|$)/, '')
-    .replace(/^[#@]/, '')
-    .replace(/[/?#].*$/, '');
-}

@@ -7,7 +7,7 @@ import { applyAccountAvatar, keepProfileFresh } from './profile.ts';
 /** Who the streamer is: the account, and the names on the platforms and in the game. */
 export { AccountButton, openSiteSetup, registerAccountBox } from './account-panel.tsx';
 export { Box as AccountBox } from './box.tsx';
-export { handleOf, twitchNameOf } from './channel-names.ts';
+export { handleOf } from './channel-names.ts';
 export { editedBox } from './drafts.ts';
 export { channelOf, loadProfile, profile } from './profile.ts';
 export { saveChannelIdReq, savePlayerName } from './save-one.ts';

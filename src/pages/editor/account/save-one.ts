@@ -1,7 +1,8 @@
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../rules/platforms.ts';
+import { twitchNameOf } from '../../../rules/twitch-name.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
-import { handleOf, twitchNameOf } from './channel-names.ts';
+import { handleOf } from './channel-names.ts';
 import { loadProfile, type Profile, profile, youtubeSettings } from './profile.ts';
 
 /** Saves one name alone, wherever it is typed: what the page hasn't read yet is never sent, for an empty name deletes. */

@@ -1,5 +1,6 @@
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
+import { twitchNameOf } from '../../../rules/twitch-name.ts';
 import { isRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { guard } from '../../lib/guard.ts';
@@ -13,6 +14,8 @@ const SITE_LIMIT_MS = 5000;
 
 /** Which of the names kept here the site doesn't have yet. It would take them back, also after a restart. */
 const UNSENT = 'profile_unsent';
+
+const KICK_NOT_SAVED = 'Kick のチャンネル名を保存できませんでした（通信を確認してもう一度保存してください）';
 
 const SAVED = { ok: true, success: true };
 
@@ -37,7 +40,7 @@ export function accountRoutes(
 
   function unsentNames(): Names {
     const unsent = db.getSetting(UNSENT)?.split(',') ?? [];
-    const stored = Object.entries(db.getStreamerProfile(streamerId()) ?? {});
+    const stored = Object.entries(storedProfile());
     return Object.fromEntries(stored.filter(([name]) => unsent.includes(name)));
   }
 
@@ -77,11 +80,13 @@ export function accountRoutes(
       // A live can begin at once, whether the site is there or not.
       first({ body }) {
         saves++;
-        const names = namesIn(body);
+        // Kick's rooms are known to the site alone, and without them its name is of no use.
+        const { kickChannel, ...names } = namesIn(body);
         db.setSetting(UNSENT, Object.keys({ ...unsentNames(), ...names }).join());
         const stored = db.getStreamerProfile(streamerId());
         const { tiktokId = stored?.tiktokId, minecraftUsername = stored?.minecraftUsername } = names;
         storeNames(tiktokId ?? '', minecraftUsername ?? '');
+        if (names.twitchChannel !== undefined) db.updateStreamerTwitch(streamerId(), twitchNameOf(names.twitchChannel));
       },
       body: ({ body }) => ({ ...unsentNames(), ...namesIn(body) }),
       answer({ ok, kick, ...said }) {
@@ -89,16 +94,16 @@ export function accountRoutes(
         db.setSetting(UNSENT, '');
         return { ...SAVED, ...(isRecord(kick) && { kick }) };
       },
-      // Kick's rooms are known to the site alone, and without them its name is of no use.
-      local({ body }) {
+      local() {
         db.setSetting(UNSENT, '');
-        const { twitchChannel } = namesIn(body);
-        if (twitchChannel !== undefined) db.updateStreamerTwitch(streamerId(), twitchChannel);
         return SAVED;
       },
       failed: {
         error: 'relay failed',
         message: 'この端末には保存しましたが、サイトへ届きませんでした（通信を確認してもう一度保存してください）',
+      },
+      failedFor({ body: { kickChannel = storedProfile().kickChannel } }) {
+        return kickChannel === storedProfile().kickChannel ? undefined : KICK_NOT_SAVED;
       },
     },
 

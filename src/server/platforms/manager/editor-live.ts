@@ -3,6 +3,7 @@ import type { LiveStatus } from '../../../rules/editor-records.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { type Platform, platformOf } from '../../../rules/platforms.ts';
 import { textOf } from '../../../rules/text.ts';
+import { twitchNameOf } from '../../../rules/twitch-name.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { guard } from '../../lib/guard.ts';
 import { isSiteMode } from '../../lib/site-mode.ts';
@@ -59,7 +60,7 @@ export function createEditorLive(services: Neighbours): EditorLive {
     if (platform === 'youtube') {
       if (name) db.updateStreamerYoutube(streamerId, name);
     } else if (platform === 'twitch') {
-      const channel = name.toLowerCase().replace(/^[#@]/, '');
+      const channel = twitchNameOf(name);
       if (channel) db.updateStreamerTwitch(streamerId, channel);
     } else if (platform === 'tiktok') {
       const tiktokId = normalizeTiktokId(name);

@@ -2,15 +2,8 @@ import { signal } from '@preact/signals';
 import { useState } from 'preact/hooks';
 import { normalizeTiktokId } from '../../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../../rules/platforms.ts';
-import {
-  channelOf,
-  handleOf,
-  offeredSites,
-  SITES,
-  SiteLogo,
-  saveChannelIdReq,
-  twitchNameOf,
-} from '../../account/index.ts';
+import { twitchNameOf } from '../../../../rules/twitch-name.ts';
+import { channelOf, handleOf, offeredSites, SITES, SiteLogo, saveChannelIdReq } from '../../account/index.ts';
 import { Button, Icon, SaveState, type SaveStateValue, TextField, usePress } from '../../ui/index.ts';
 import { Figure } from '../figure.tsx';
 import { firstSite, goOnSoon, READ_MS, stayAt } from '../guide.ts';
