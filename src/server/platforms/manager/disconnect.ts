@@ -163,6 +163,7 @@ export function createDisconnect(
     disconnectTikTokCore(streamerId, username) {
       if (!isOwner(streamerId, username)) return;
       const { connections } = services;
+      const wasReturning = reconnect.returning(username).length > 0;
       stopConnecting(username);
       reconnect.clearAllReconnects(username);
       active.clearActiveConn(username);
@@ -170,6 +171,8 @@ export function createDisconnect(
         void extra.tiktokLive?.disconnect();
         tell(`⏹ ${PLATFORM_LABEL(extra.platform)} を切りました`, username);
       }
+      // Given up on the phone, it is no alarm for the editor.
+      if (wasReturning && !connections.primaryOf(username)) emitStatus(username, 'disconnected', { reason: 'manual' });
       closePrimary(streamerId, username);
     },
 

@@ -109,6 +109,7 @@ test('a press on a platform ends it, and the last one ends everything', async ()
   expect(live.webEditorLiveStatus()).toMatchObject({ state: 'disconnected', returning: ['youtube'] });
   webEditorDisconnect('');
   expect(live.webEditorLiveStatus()).toEqual({ state: 'disconnected', connected: [] });
+  expect(live.statuses.at(-1)).toMatchObject({ status: 'disconnected', reason: 'manual' });
 
   await live.connect('tiktok');
   await live.connect('youtube');
