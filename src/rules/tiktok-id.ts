@@ -9,3 +9,8 @@ export function normalizeTiktokId(value: unknown): string {
   const name = /tiktok\.com\/@([^/?#]*)/i.exec(text)?.[1] ?? text;
   return name.replace(/^@+/, '').trim().toLowerCase();
 }
+
+/** What is wrong with such an id, for the streamer. A short address holds no name, and no live connects with it. */
+export function wrongInTiktokId(id: string): string {
+  return id.includes('/') ? 'TikTok ID を入れてください（tiktok.com/@ のうしろの名前）' : '';
+}

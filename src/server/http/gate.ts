@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express, RequestHandler } from 'express';
 import { normalizeTiktokId } from '../../rules/matching/trigger-match.ts';
+import { wrongInTiktokId } from '../../rules/tiktok-id.ts';
 import { guard } from '../lib/guard.ts';
 import { languageScripts } from '../lib/language-scripts.ts';
 import type { Services } from '../services.ts';
@@ -87,8 +88,14 @@ export function mountGate(
       response.status(503).json({ success: false, error: 'アカウントが見つかりません' });
       return;
     }
-    const { tiktokId, minecraftUsername } = request.body ?? {};
-    services.db.updateStreamerProfile(streamerId, normalizeTiktokId(tiktokId), minecraftUsername);
+    const { tiktokId: typed, minecraftUsername } = request.body ?? {};
+    const tiktokId = normalizeTiktokId(typed);
+    const error = wrongInTiktokId(tiktokId);
+    if (error) {
+      response.status(400).json({ success: false, error });
+      return;
+    }
+    services.db.updateStreamerProfile(streamerId, tiktokId, minecraftUsername);
     response.json({ success: true });
     // The next gift needs the new player, not the next regular look at who is online.
     guard(services.log, 'mc', () => {

@@ -1,12 +1,13 @@
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
+import { wrongInTiktokId } from '../../../rules/tiktok-id.ts';
 import { twitchNameOf } from '../../../rules/twitch-name.ts';
 import { isRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { guard } from '../../lib/guard.ts';
 import { isSiteMode } from '../../lib/site-mode.ts';
 import type { Services } from '../../services.ts';
-import type { Fields, Routes } from '../route.ts';
+import { type Fields, Refusal, type Routes } from '../route.ts';
 
 const LONGEST_NAME = 100;
 /** What is kept here will do, and until it is there the page can't connect. */
@@ -79,9 +80,11 @@ export function accountRoutes(
       pull: 'profile',
       // A live can begin at once, whether the site is there or not.
       first({ body }) {
-        saves++;
         // Kick's rooms are known to the site alone, and without them its name is of no use.
         const { kickChannel, ...names } = namesIn(body);
+        const message = wrongInTiktokId(names.tiktokId ?? '');
+        if (message) throw new Refusal(400, { error: 'no TikTok id', message });
+        saves++;
         db.setSetting(UNSENT, Object.keys({ ...unsentNames(), ...names }).join());
         const stored = db.getStreamerProfile(streamerId());
         const { tiktokId = stored?.tiktokId, minecraftUsername = stored?.minecraftUsername } = names;

@@ -3,6 +3,7 @@ import type { LiveStatus } from '../../../rules/editor-records.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { type Platform, platformOf } from '../../../rules/platforms.ts';
 import { textOf } from '../../../rules/text.ts';
+import { wrongInTiktokId } from '../../../rules/tiktok-id.ts';
 import { twitchNameOf } from '../../../rules/twitch-name.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { guard } from '../../lib/guard.ts';
@@ -64,7 +65,7 @@ export function createEditorLive(services: Neighbours): EditorLive {
       if (channel) db.updateStreamerTwitch(streamerId, channel);
     } else if (platform === 'tiktok') {
       const tiktokId = normalizeTiktokId(name);
-      if (tiktokId) db.updateStreamerProfile(streamerId, tiktokId, minecraftUsername);
+      if (tiktokId && !wrongInTiktokId(tiktokId)) db.updateStreamerProfile(streamerId, tiktokId, minecraftUsername);
     }
   }
 

@@ -1,5 +1,6 @@
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../rules/platforms.ts';
+import { wrongInTiktokId } from '../../../rules/tiktok-id.ts';
 import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { createTikTokConnection } from '../tiktok/index.ts';
@@ -72,9 +73,11 @@ export function missingEntry(platform: Platform, account: AccountNames): string 
         : '❌ Kick のチャンネルをまだ確認できていません。サイトのアカウント欄で保存し直してください';
     case 'twitch':
       return '';
-    case 'tiktok':
-      return normalizeTiktokId(account.tiktokId)
-        ? ''
-        : '❌ TikTok ID が未設定です。画面上部の「配信設定」から入力してください';
+    case 'tiktok': {
+      const id = normalizeTiktokId(account.tiktokId);
+      if (!id) return '❌ TikTok ID が未設定です。画面上部の「配信設定」から入力してください';
+      const wrong = wrongInTiktokId(id);
+      return wrong && `❌ ${wrong}`;
+    }
   }
 }
