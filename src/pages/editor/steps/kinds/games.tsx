@@ -107,7 +107,17 @@ interface ParamFieldProps extends SendGameParam {
   onChange(value: number | null): unknown;
 }
 
-function ParamField({ label, type, min = 0, max = STEP_MAX_REPEAT, def, unit = '', value, onChange }: ParamFieldProps) {
+function ParamField({
+  label,
+  type,
+  min = 0,
+  max = STEP_MAX_REPEAT,
+  step = 1,
+  def,
+  unit = '',
+  value,
+  onChange,
+}: ParamFieldProps) {
   if (type === 'check') {
     return <TickBox label={label} on={Number(value) >= 1} onChange={(isOn) => onChange(isOn ? 1 : null)} />;
   }
@@ -118,7 +128,7 @@ function ParamField({ label, type, min = 0, max = STEP_MAX_REPEAT, def, unit = '
       label={`${label}（${min}〜${max}${unit}・空欄＝標準${usual}）`}
       placeholder={String(def ?? '')}
       value={value === null ? '' : String(clamp(value, min, max))}
-      onChange={(text) => onChange(parseNumber(text))}
+      onChange={(text) => onChange(parseNumber(text, { fractions: step < 1 }))}
     />
   );
 }

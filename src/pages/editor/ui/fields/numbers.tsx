@@ -27,6 +27,7 @@ export function NumberField(props: NumberFieldProps) {
   const { label, bare = false, value, min, max, step = 1, unit = '', disabled = false, empty, onChange } = props;
   const id = useId();
   const [typed, setTyped] = useState<string | null>(null);
+  const read = (text: string) => parseNumber(text, { fractions: step < 1 });
   const isEmpty = empty?.text !== undefined && value === empty.value;
 
   const change = (wanted: number): number => {
@@ -37,7 +38,7 @@ export function NumberField(props: NumberFieldProps) {
   const finish = () => {
     // A stored value that is out of bounds stays until another is typed.
     if (typed !== null && typed !== String(value)) {
-      const number = parseNumber(typed);
+      const number = read(typed);
       const isNone = number === null || (empty?.zero && number === 0 && min > 0);
       if (!isNone) change(number);
       else if (empty) change(empty.value);
@@ -85,7 +86,7 @@ export function NumberField(props: NumberFieldProps) {
           onInput={(event) => {
             const text = event.currentTarget.value;
             setTyped(text);
-            const number = event.isComposing ? null : parseNumber(text);
+            const number = event.isComposing ? null : read(text);
             if (number !== null && number === withinBounds(number, props)) change(number);
           }}
           onKeyDown={(event) => {
@@ -147,9 +148,13 @@ export function SliderRow({ slideMax, ...props }: SliderRowProps) {
   );
 }
 
-/** Also from the wide digits of a Japanese keyboard. Null for what is no number. */
-export function parseNumber(text: string): number | null {
-  const plain = text.normalize('NFKC').replace(/[,%\s]/g, '');
+/**
+ * Also from the wide digits of a Japanese keyboard. Null for what is no number. A comma parts the thousands; with
+ * `fractions`, one that only one or two digits follow is a decimal point.
+ */
+export function parseNumber(text: string, { fractions = false } = {}): number | null {
+  const typed = text.normalize('NFKC').replace(/[%\s]/g, '');
+  const plain = (fractions ? typed.replace(/^([^,]*),(\d{1,2})$/, '$1.$2') : typed).replaceAll(',', '');
   const number = Number(plain);
   return plain !== '' && Number.isFinite(number) ? number : null;
 }
