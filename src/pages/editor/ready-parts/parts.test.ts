@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { RBX } from '../roblox/index.ts';
 import { inGroups, shelvesOf } from './gallery.ts';
 import { partInfo, partsWith, readPart, stepsFrom } from './parts.ts';
+import { refusalOf } from './take-part.ts';
 
 const say = { type: 'command', command: 'say hi' };
 
@@ -35,6 +37,13 @@ test('parts are found by their names and by what they do', () => {
   ]);
   const found = (text: string) => partsWith(parts, text).map((part) => parts.indexOf(part));
   expect([' NIGHT ', 'party', '夜', 'nothing', ''].map(found)).toEqual([[0], [1], [0], [], [0, 1, 2]]);
+});
+
+test('a part for Roblox can be taken by whoever may use Roblox, and is named as it is there', () => {
+  const part = readPart({ device: 'roblox', steps: [{ type: 'roblox', pick: 'egg' }] });
+  expect([refusalOf(stepsFrom(part)), partInfo(part).first]).toEqual(['この部品のRobloxは今は使えません', 'egg']);
+  RBX.value = { allowed: true, picks: [{ id: 'egg', label: '卵が落ちる' }] };
+  expect([refusalOf(stepsFrom(part)), partInfo(part).first]).toEqual([null, '卵が落ちる']);
 });
 
 test('only ways to play that have a ready-made set are offered, in their groups', () => {

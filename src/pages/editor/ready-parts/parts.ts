@@ -2,6 +2,7 @@ import type { Step } from '../../../rules/records.ts';
 import { deviceOf } from '../../../rules/steps.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, isRecord, numberOr } from '../../../rules/values.ts';
+import { RBX } from '../roblox/index.ts';
 import { kindOf } from '../steps/index.ts';
 
 /** A rule of a ready-made set, to take into one's own. Strangers made it, so each value is read with care. */
@@ -38,7 +39,8 @@ export function partInfo({ steps, commands }: ReadyPart): { count: number; first
 }
 
 function wordFor(step: Step): string {
-  return textOf(step.pick || step.sceneName || kindOf(step).name(step));
+  const gimmick = step.type === 'roblox' ? RBX.value.picks.find(({ id }) => id === step.pick) : null;
+  return textOf(gimmick?.label || step.pick || step.sceneName || kindOf(step).name(step));
 }
 
 /** Those with the text in their name or in what they do. */

@@ -1,12 +1,13 @@
 import type { Step } from '../../../rules/records.ts';
 import { boot } from '../boot.ts';
 import { keepImage } from '../media/index.ts';
+import { RBX } from '../roblox/index.ts';
 import { pcToast } from '../ui/index.ts';
 
 /** Why a part with these steps can't be taken. Null when it can. */
 export function refusalOf(steps: readonly Step[]): string | null {
   const isForRoblox = ({ type, target }: Step) => type === 'roblox' || target === 'roblox';
-  if (steps.some(isForRoblox)) return 'この部品のRobloxは今は使えません';
+  if (!RBX.value.allowed && steps.some(isForRoblox)) return 'この部品のRobloxは今は使えません';
   if (!boot.STUDIO_GAME_SEND && steps.some(({ type }) => type === 'game')) return 'この部品のゲームは今は使えません';
   return null;
 }
