@@ -1,4 +1,5 @@
 import { useState } from 'preact/hooks';
+import { GuideLink } from '../frame/guide-link.tsx';
 import { Button, TextField } from '../ui/index.ts';
 import { openSetAssets } from './asset-news.ts';
 import { AssetsLine } from './assets-line.tsx';
@@ -54,6 +55,7 @@ function SetHeader() {
           onCancel={() => setTyped(null)}
         />
       )}
+      <GuideLink page="gift-action" />
       <Button kind="quiet" busy={isSaving} onPress={() => (typed === null ? setTyped(name) : save())}>
         名前を変更
       </Button>
