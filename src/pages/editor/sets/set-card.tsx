@@ -51,20 +51,22 @@ export function SetCard(props: SetCardProps) {
             {template && <span>{template}</span>}
           </p>
         )}
-        {(isConnected || isRunning || isUsing) && (
-          <p class="set-marks">
-            {isConnected && <Mark kind="connected">TikTok接続中</Mark>}
-            {isRunning && <Mark kind="running">マイクラ起動中</Mark>}
-            {isUsing && <Mark kind="current">使用中</Mark>}
+        <div class="set-doing">
+          <p class="set-icons">
+            {icons.length === 0 && 'アクションなし'}
+            {icons.map(({ name, ...trigger }, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the first rules of a set have no other.
+              <TriggerPicture key={index} {...trigger} rule={name} />
+            ))}
           </p>
-        )}
-        <p class="set-icons">
-          {icons.length === 0 && 'アクションなし'}
-          {icons.map(({ name, ...trigger }, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the first rules of a set have no other.
-            <TriggerPicture key={index} {...trigger} rule={name} />
-          ))}
-        </p>
+          {(isConnected || isRunning || isUsing) && (
+            <p class="set-marks">
+              {isConnected && <Mark kind="connected">TikTok接続中</Mark>}
+              {isRunning && <Mark kind="running">マイクラ起動中</Mark>}
+              {isUsing && <Mark kind="current">使用中</Mark>}
+            </p>
+          )}
+        </div>
         <p class="set-facts">
           <span>{`${actionCount} アクション`}</span>
           {updatedAt && <span>{`更新 ${timeText(updatedAt)}`}</span>}
