@@ -31,6 +31,7 @@ function ImportWindow() {
   const [code, setCode] = useState('');
   const [wrong, setWrong] = useState('');
   const [isBusy, setBusy] = useState(false);
+  const field = useRef<HTMLDivElement>(null);
   const isThere = useRef(true);
   useEffect(
     () => () => {
@@ -48,6 +49,7 @@ function ImportWindow() {
     if (!reason) return close();
     setWrong(reason);
     setBusy(false);
+    field.current?.querySelector('textarea')?.focus();
   };
   return (
     <Window
@@ -59,15 +61,17 @@ function ImportWindow() {
         </Button>
       }
     >
-      <TextField
-        multiline
-        startsFocused
-        label="共有コードを貼り付けてください"
-        placeholder="QVR1. で始まる共有コード"
-        value={code}
-        wrong={wrong}
-        onChange={setCode}
-      />
+      <div ref={field}>
+        <TextField
+          multiline
+          startsFocused
+          label="共有コードを貼り付けてください"
+          placeholder="QVR1. で始まる共有コード"
+          value={code}
+          wrong={wrong}
+          onChange={setCode}
+        />
+      </div>
     </Window>
   );
 }
