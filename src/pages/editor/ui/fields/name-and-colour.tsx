@@ -46,7 +46,7 @@ export function NameAndColour({ label, placeholder, name, color, onChange, child
 }
 
 interface AddNamedProps extends Pick<NameAndColourProps, 'label' | 'placeholder'> {
-  title: string;
+  title?: string;
   /** True when it is there. */
   onAdd(fields: { name: string; color: string }): Promise<boolean>;
 }
@@ -88,7 +88,7 @@ export function AddNamed({ title, onAdd, ...words }: AddNamedProps) {
   });
   return (
     <section class="add-named">
-      <h3>{title}</h3>
+      {title && <h3>{title}</h3>}
       <NameAndColour
         {...words}
         {...fields}
