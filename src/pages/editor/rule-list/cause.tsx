@@ -18,6 +18,7 @@ export function Cause({ rule, gift, swap, onSwap }: CauseProps) {
   const { triggerType, triggerData } = rule;
   const { text, isName } = triggerLine(rule);
   const isEnded = gift?.retired === true;
+  const isUnset = triggerType === 'gift' && triggerData.giftMode !== 'coin' && !triggerData.giftName;
   const isOld = gift?.id != null && !triggerData.giftId;
   const kind = isKeyOf(TRIGGER_KINDS, triggerType) ? TRIGGER_KINDS[triggerType].label : '';
   return (
@@ -26,7 +27,7 @@ export function Cause({ rule, gift, swap, onSwap }: CauseProps) {
         <CausePicture rule={rule} gift={gift} />
       </span>
       <div class="cause-text">
-        <p class="cause-line" data-no-i18n={isName || undefined}>
+        <p class={`cause-line ${isUnset ? 'cause-unset' : ''}`} data-no-i18n={isName || undefined}>
           {text}
         </p>
         <p class="cause-facts">
