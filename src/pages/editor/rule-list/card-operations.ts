@@ -55,7 +55,7 @@ export async function copyAction(rule: WebAction): Promise<void> {
     const place = others.findIndex(({ id }) => id === rule.id) + 1 || others.length;
     return [...others.slice(0, place), copy, ...others.slice(place)];
   });
-  if (rule.flagId !== null) await sendFlag(copy.id, { setId, flagId: rule.flagId });
+  await giveFlag(setId, copy.id, rule.flagId);
   await persistOrder(setId);
 }
 
@@ -92,6 +92,11 @@ const sendFlag = createNewestWrite(async (id, body: { setId: number; flagId: num
   if (answer.ok) change(body.setId, id, { flagId: body.flagId });
   return answer;
 });
+
+/** To a new rule, which never comes with one. */
+export async function giveFlag(setId: number, id: number, flagId: number | null): Promise<void> {
+  if (flagId !== null) await sendFlag(id, { setId, flagId });
+}
 
 export async function chooseFlag({ id }: WebAction, flagId: number | null): Promise<void> {
   const answer = await sendFlag(id, { setId: setOfCards(), flagId });

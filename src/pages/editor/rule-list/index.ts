@@ -7,6 +7,7 @@ import { followOpenSet } from './rules.ts';
 import { needsGameList } from './set-needs.ts';
 
 /** The rules of the open set: what sets off what. */
+export { giveFlag } from './card-operations.ts';
 export { closeRule, type OpenedRule, openedRule } from './opened-rule.ts';
 export { actions, actionsSetId, loadActions } from './rules.ts';
 export { postAction } from './save-rule.ts';
