@@ -102,6 +102,18 @@ test('a rule whose answer got lost stands in the list, also when the window is c
   await editor.card('届いた').waitFor();
 });
 
+test('a new rule comes into sight at the end of the list, also when that showed only others', async () => {
+  const { page, dialog, card, press, isClosed } = await openWindow();
+  await press('キャンセル');
+  await page.getByRole('button', { name: /^コメント/ }).click();
+  await page.getByTitle('アクションを追加').first().click();
+  await dialog.getByRole('textbox', { name: 'アクション名' }).fill('いちばん下');
+  await press('保存');
+  await isClosed();
+  await expect.poll(async () => (await card('いちばん下').boundingBox())?.y).toBeLessThan(700);
+  expect(await page.getByRole('article').count()).toBeGreaterThan(10);
+});
+
 test('a rule that is deleted elsewhere while it is being edited can be made anew, and is as it was', async () => {
   const { data } = program.practice.site;
   const first = data.rows('actions')[0] ?? {};

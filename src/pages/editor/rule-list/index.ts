@@ -9,6 +9,7 @@ import { needsGameList } from './set-needs.ts';
 /** The rules of the open set: what sets off what. */
 export { giveFlag } from './card-operations.ts';
 export { closeRule, type OpenedRule, openedRule } from './opened-rule.ts';
+export { showNewRule } from './rule-list.tsx';
 export { actions, actionsSetId, loadActions } from './rules.ts';
 export { postAction } from './save-rule.ts';
 export { setNeeds } from './set-needs.ts';

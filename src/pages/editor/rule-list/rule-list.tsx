@@ -34,6 +34,23 @@ type Filter = 'all' | TriggerType;
 /** Stays when another set is opened. */
 const filterTab = signal<Filter>('all');
 
+/** It was just made, and the list has yet to show it. */
+const newRule = signal<number | null>(null);
+
+/** A new rule stands at the end of the list, far from the button that was pressed. */
+export function showNewRule(id: number): void {
+  const rule = actions.peek()?.find((one) => one.id === id);
+  if (!rule) return;
+  if (rulesIn([rule], filterTab.peek()).length === 0) filterTab.value = 'all';
+  newRule.value = id;
+}
+
+function comeIntoSight(rule: HTMLElement | null) {
+  if (!rule) return;
+  rule.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  newRule.value = null;
+}
+
 /** The rules of the open set. */
 export function RuleList() {
   const rules = actions.value;
@@ -59,7 +76,7 @@ function Rules({ rules }: { rules: readonly WebAction[] }) {
       {shown.length > 0 ? (
         <DragList items={shown} all={rules} keyOf={({ id }) => id} onMove={arrange}>
           {(rule, order, index) => (
-            <article class="rule">
+            <article class="rule" ref={index < drawn && rule.id === newRule.value ? comeIntoSight : null}>
               {index < drawn && order}
               {index < drawn && <Rule rule={rule} {...shownWith(rule)} />}
             </article>

@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { WebAction, WebActionSave } from '../../../rules/editor-records.ts';
 import { bringImage, chooseImage, ingestImage, resolveActionImage } from '../media/index.ts';
 import { keepPartImage, type ReadyPart, refusalOf, stepsFrom } from '../ready-parts/index.ts';
-import { closeRule, giveFlag, loadActions, type OpenedRule, openedRule } from '../rule-list/index.ts';
+import { closeRule, giveFlag, loadActions, type OpenedRule, openedRule, showNewRule } from '../rule-list/index.ts';
 import { failureText } from '../saving/request.ts';
 import { rowOf, type StepRow } from '../steps/index.ts';
 import { appConfirm, pcToast, type SaveStateValue } from '../ui/index.ts';
@@ -114,6 +114,7 @@ export function editRule(opened: OpenedRule): RuleEditing {
       if (answer.ok) {
         if (deleted) await giveFlag(opened.setId, answer.data.id, deleted.flagId);
         deleted = null;
+        if (!sent.rule) showNewRule(answer.data.id);
         state.value = { is: 'saved' };
         // What was typed meanwhile is still to be saved.
         if (draft.value === sent) editing.close();
