@@ -71,6 +71,7 @@ function About({ game, settings }: { game: WebGame; settings: GameSettings }) {
         <Button icon="play" onPress={() => openWebPage(game.path, { onPc: true })}>
           ゲームを開く
         </Button>
+        {settings.record.hasReadFailed.value && <Button onPress={settings.record.read}>もう一度読み込む</Button>}
         <Button kind="quiet" icon="gear" onPress={() => openGameSettings(game.id)}>
           設定
         </Button>
@@ -82,7 +83,7 @@ function About({ game, settings }: { game: WebGame; settings: GameSettings }) {
 function summaryOf({ record, shown }: GameSettings): string {
   const { stored, declaration, rules, giftList, problem } = shown.value;
   const values = record.value.value ?? stored;
-  if (!values) return problem ? '設定を読み込めませんでした（開き直してください）' : '読み込み中…';
+  if (!values) return problem ? '設定を読み込めませんでした。通信を確認してください。' : '読み込み中…';
   if (!isListShown(values)) return '一覧は「出さない」設定です';
   const count = giftList?.toItems?.({ rules, effects: declaration?.effects ?? [] }).length ?? rules.length;
   return `このセットの行のうち、一覧に出せるもの ${count} 件（何件まで出すかは「設定」で決めます）`;

@@ -20,7 +20,7 @@ export function GameSettingsForm({ settings: { game, record, shown } }: { settin
     };
   }, [record]);
 
-  const { declaration, problem } = shown.value;
+  const { declaration } = shown.value;
   const values = record.value.value;
   const isCounter = game.id === COUNTER_GAME;
   return (
@@ -44,7 +44,7 @@ export function GameSettingsForm({ settings: { game, record, shown } }: { settin
           />
         </>
       ) : record.hasReadFailed.value ? (
-        <Failed text={`設定を読み込めませんでした（${problem}）。閉じて開き直してください。`} onRetry={record.read} />
+        <Failed text="設定を読み込めませんでした。通信を確認してください。" onRetry={record.read} />
       ) : (
         <Reading />
       )}

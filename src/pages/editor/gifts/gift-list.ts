@@ -4,6 +4,7 @@ import { SUPERCHAT_NAMES } from '../../../rules/matching/trigger-match.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, isRecord, numberOr } from '../../../rules/values.ts';
 import { boot } from '../boot.ts';
+import { noteRead } from '../saving/line.ts';
 import { type Answer, ask, askFor } from '../saving/request.ts';
 import { createStore, type Store } from '../saving/store.ts';
 import { retiredSwapCandidate } from './gift-choice.ts';
@@ -75,11 +76,14 @@ export async function ownGiftsRead(): Promise<void> {
 /** Only the member site knows the streamer's own gifts, and it may take its time: the window opens without them. */
 async function addOwn(address: string) {
   const mine = await askFor('/api/gifts/mine', giftsIn);
+  noteRead(addOwnAgain, mine);
   if (!mine.ok) return;
   knownGifts.value = withIds(withNames(knownGifts.peek(), mine.data), mine.data);
   const { value } = giftList;
   if (value && isThere(address)) list.set({ ...value, gifts: withOwn(value.gifts, mine.data) });
 }
+
+const addOwnAgain = () => addOwn(list.owner.peek());
 
 function isThere(address: string): boolean {
   return list.owner.peek() === address && giftListState.peek().is === 'there';

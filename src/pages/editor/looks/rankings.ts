@@ -28,7 +28,7 @@ export const rankings = createSavedRecord<AccountRankings>({
 /** Before they are shown for the first time. */
 export async function loadRankings(): Promise<void> {
   if (await rankings.read()) return;
-  pcToast('ランキングの設定を読み込めませんでした。画面を開き直してください');
+  pcToast('ランキングの設定を読み込めませんでした。通信を確認してください。');
 }
 
 export function changeRanking(metric: RankingMetric, fields: Partial<RankingSettings>): boolean {

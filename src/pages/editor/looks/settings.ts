@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { OverlaySettings } from '../../../rules/overlay/overlay-settings.ts';
-import { type Answer, ask, failureText, settingsIn } from '../saving/request.ts';
+import { ask, failureText, settingsIn } from '../saving/request.ts';
 import { registerSave } from '../saving/save-gate.ts';
 import { createSavedRecord, type SavedRecord, type SavingState } from '../saving/saved-record.ts';
 import { pcToast } from '../ui/index.ts';
@@ -38,7 +38,7 @@ export const overlaySaving: ReadonlySignal<SavingState> = computed(
 /** In the previews at once, and on stream a moment later. */
 export function changeSettings(fields: Partial<OverlaySettings>): boolean {
   const isTaken = opened.value?.change(fields) ?? false;
-  if (!isTaken) pcToast('設定を読み込めていないため保存を見送りました。画面を開き直してください');
+  if (!isTaken) pcToast('設定を読み込めていないため保存を見送りました');
   return isTaken;
 }
 
@@ -77,14 +77,10 @@ function settingsOf(slot: Slot): Settings {
     pauseMs: PAUSE_MS,
     readAgain: readSettings,
     async read() {
-      const said = await ask<{ settings?: OverlaySettings }>(
-        'GET',
-        `/api/web/overlay-settings?setId=${slot.setId}&slot=${slot.slot}`,
-      );
-      const answer = settingsIn(said);
+      const path = `/api/web/overlay-settings?setId=${slot.setId}&slot=${slot.slot}`;
+      const answer = settingsIn<OverlaySettings>(await ask('GET', path));
       // Once, and not each time that it is tried again.
-      if (!answer.ok && !settings.hasReadFailed.peek())
-        pcToast(`設定を読み込めませんでした。画面を開き直してください（${reasonOf(said)}）`);
+      if (!answer.ok && !settings.hasReadFailed.peek()) pcToast('設定を読み込めませんでした。通信を確認してください。');
       return answer;
     },
     async save(value, { keepalive }) {
@@ -100,10 +96,4 @@ function settingsOf(slot: Slot): Settings {
   });
   records.set(key, { settings, unregister: registerSave(settings.flush, settings.leave) });
   return settings;
-}
-
-function reasonOf({ ok, status }: Answer<unknown>): string {
-  if (ok) return '中身が空';
-  if (status === 0) return '通信エラー';
-  return status < 300 ? '応答を読めない' : `HTTP ${status}`;
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { WebSound } from '../../../rules/editor-records.ts';
-import { Button, IconButton, Reading, SliderRow, TextField } from '../ui/index.ts';
+import { Button, Failed, IconButton, Reading, SliderRow, TextField } from '../ui/index.ts';
 import { hearSound } from './player.ts';
 import { type ListedSound, loadSounds, SOUND_LISTS, soundsNamed } from './sound-lists.ts';
 
@@ -52,7 +52,7 @@ export function SoundChoice({ list, volume: first, isBusy, onChoose }: SoundChoi
           <p class="field-note">{value.value.attribution}</p>
         </>
       ) : state.value.is === 'failed' ? (
-        <p class="field-note">読み込みに失敗</p>
+        <Failed text={state.value.message} onRetry={() => loadSounds(list)} />
       ) : (
         <Reading />
       )}

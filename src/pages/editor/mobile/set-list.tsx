@@ -39,7 +39,7 @@ export function SetList() {
         (sets.value ? (
           <p class="field-wrong" role="status">{`セットを読み直せませんでした（${state.message}）`}</p>
         ) : (
-          <Failed text="セットを読み込めませんでした。通信を確認して開き直してください。" onRetry={loadSets} />
+          <Failed text="セットを読み込めませんでした。通信を確認してください。" onRetry={loadSets} />
         ))}
       <LiveBand />
       {sets.value && own.length === 0 && (

@@ -22,7 +22,7 @@ export function SlotBar() {
       {!list && slotsState.value.is === 'failed' && (
         <>
           <span role="alert">枠を読み込めませんでした。通信を確認してください。</span>
-          <Button onPress={() => readSlots()}>枠を読み込む</Button>
+          <Button onPress={() => readSlots()}>もう一度読み込む</Button>
         </>
       )}
       {list && list.activeSlot !== editedSlot.value && <Button onPress={msSetActive}>この枠を配信で使う</Button>}

@@ -16,7 +16,7 @@ const CODE_LEFT_MS = 60_000;
 /** What nobody may use, and what nobody could read. */
 const NONE: RobloxState = { allowed: false, picks: [] };
 
-const link = createStore<RobloxState>(() => ask('GET', PATH));
+const link = createStore<RobloxState>(() => ask('GET', PATH), loadRoblox);
 export const RBX = signal(NONE);
 
 /** The streamer has asked for the code, and types it into a game. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { followLine } from './line.ts';
 import { ask } from './request.ts';
 import { createSavedRecord } from './saved-record.ts';
@@ -10,8 +10,12 @@ let asked: string[] = [];
 const failing = new Map<string, number>();
 const page = new EventTarget();
 
-beforeEach(() => {
+beforeAll(() => {
   vi.useFakeTimers();
+});
+beforeEach(async () => {
+  // What the test before has left is over.
+  await vi.advanceTimersByTimeAsync(60_000);
   asked = [];
   failing.clear();
   vi.stubGlobal('document', new EventTarget());
@@ -24,7 +28,7 @@ beforeEach(() => {
     return Response.json({ path }, { status });
   });
 });
-afterEach(() => {
+afterAll(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });

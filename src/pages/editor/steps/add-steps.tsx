@@ -129,6 +129,6 @@ function MoreGames() {
   useEffect(loadSendGames, []);
   const { is } = sendGamesState.value;
   if (is === 'there') return null;
-  if (is === 'failed') return <Button onPress={retrySendGames}>一覧を再読み込み</Button>;
+  if (is === 'failed') return <Button onPress={retrySendGames}>もう一度読み込む</Button>;
   return <p class="field-note">ゲームを読み込み中…</p>;
 }

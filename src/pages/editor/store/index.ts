@@ -5,7 +5,7 @@ import { remember, remembered } from '../saving/browser-storage.ts';
 import { pcToast } from '../ui/index.ts';
 import { FindNote } from './buying/find-note.tsx';
 import { ensureStore, openStore, showView, view } from './place.ts';
-import { ownedCount, readStore } from './store-list.ts';
+import { ownedCount, readStore, storeIsThere } from './store-list.ts';
 import { StoreTab } from './store-tab.tsx';
 
 /** "1" when the streamer was last in the store. */
@@ -17,7 +17,8 @@ const LAST = 'qvr-store-last';
  */
 export async function startStore(lastPlace: Tab | null): Promise<void> {
   const isUntouched = watchForPresses();
-  if (!(await readStore())) return;
+  await readStore();
+  await storeIsThere();
   registerTab({ name: 'store', label: 'ストア', isBeta: true, view: StoreTab, place: view, onShow: ensureStore });
   registerShelfLink({ label: '手に入れた物', icon: 'bag', count: ownedCount, onPress: () => openStore('owned') });
   registerFindNote(FindNote);

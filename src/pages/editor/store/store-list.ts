@@ -1,4 +1,4 @@
-import { computed } from '@preact/signals';
+import { computed, effect } from '@preact/signals';
 import type { SellerData, StoreList, StoreWork } from '../../../rules/store-records.ts';
 import { createStore, type Store } from '../saving/store.ts';
 import { askStore, reasonOf } from './request.ts';
@@ -18,12 +18,20 @@ const NOTHING: StoreList = { works: [], gone: [], shops: {}, signedIn: false };
 export const storeList = computed(() => list.value.value ?? NOTHING);
 export const ownedCount = computed(() => storeList.value.works.filter(({ owned }) => owned).length);
 
-/** True when there is a store. A later failure takes nothing away. */
-export async function readStore(): Promise<boolean> {
-  const isRead = await list.read();
+/** A failure takes nothing away. */
+export async function readStore(): Promise<void> {
+  await list.read();
   const state = list.state.peek();
   if (state.is === 'failed' && state.status !== 404) console.warn('[studio] ストアを読めませんでした', reasonOf(state));
-  return isRead;
+}
+
+/** Perhaps the site answers only later, and for whom there is no store never. */
+export function storeIsThere(): Promise<void> {
+  return new Promise((resolve) => {
+    effect(() => {
+      if (list.value.value) resolve();
+    });
+  });
 }
 
 export function findWork(id: number): StoreWork | undefined {

@@ -7,7 +7,16 @@ import { CopyAddress } from '../copy-address.tsx';
 import { openedGame, openGameSettings } from '../opened-game.ts';
 import type { GameSettings } from '../settings.ts';
 import { GameSettingsForm } from '../settings-form.tsx';
-import { addToCounter, counter, nameOf, numberText, readCounter, resetCounter, setCounter } from './counter.ts';
+import {
+  addToCounter,
+  counter,
+  nameOf,
+  numberText,
+  readCounter,
+  readOpenCounter,
+  resetCounter,
+  setCounter,
+} from './counter.ts';
 
 const PRESS_PAGE = '/counter/press.html';
 
@@ -119,6 +128,11 @@ function Corrections({ setId }: { setId: number }) {
       </div>
       <div class="field-note" role="status">
         {problem && <p class="field-wrong">{problem}</p>}
+        {problem && !number && (
+          <Button dense onPress={readOpenCounter}>
+            もう一度読み込む
+          </Button>
+        )}
         {done && <p class="counter-done">{done}</p>}
         {number && Number(number.setId) !== setId && (
           <p>{`数字を直すボタンは「${nameOf(number)}」（使用中のセット）に効きます`}</p>

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import type { CounterNumber } from '../../../../rules/browser-games.ts';
+import { noteRead } from '../../saving/line.ts';
 import { ask } from '../../saving/request.ts';
 import { currentSetId, isSetShown, setMarks } from '../../sets/index.ts';
 import { appConfirm } from '../../ui/index.ts';
@@ -22,9 +23,15 @@ const openSetId = () => (isSetShown.peek() ? currentSetId.peek() : null);
 export async function readCounter(setId: number): Promise<void> {
   if (counter.peek().setId !== setId) counter.value = { setId, number: null, done: '', problem: '' };
   const answer = await ask<CounterNumber>('GET', `/api/web/counter?target=using&setId=${setId}`);
+  noteRead(readOpenCounter, answer);
   if (openSetId() !== setId) return;
   if (answer.ok) show(answer.data);
-  else fail('数字を読み込めませんでした（開き直してください）');
+  else fail('数字を読み込めませんでした。通信を確認してください。');
+}
+
+export async function readOpenCounter(): Promise<void> {
+  const setId = openSetId();
+  if (setId !== null) await readCounter(setId);
 }
 
 export async function addToCounter(n: number): Promise<void> {

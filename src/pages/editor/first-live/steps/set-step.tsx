@@ -1,4 +1,4 @@
-import { GameOffer, games, gamesState } from '../../games/index.ts';
+import { GameOffer, games, gamesState, gpLoad } from '../../games/index.ts';
 import { Button, Empty, Failed, Icon, Reading } from '../../ui/index.ts';
 import { Figure } from '../figure.tsx';
 import { flowGameKind, flowMadeSet, flowOpenMade, flowTryMade, isMinecraft, madeSet } from '../made-set.ts';
@@ -32,9 +32,7 @@ export function SetStep() {
 
 function Games() {
   if (gamesState.value.is === 'failed' && !games.value) {
-    return (
-      <Failed text="ゲームの一覧を読み込めませんでした。ページを読み込み直すか、上の「ゲーム」タブから選んでください。" />
-    );
+    return <Failed text="ゲームの一覧を読み込めませんでした。通信を確認してください。" onRetry={gpLoad} />;
   }
   if (!games.value) return <Reading />;
   const isOther = flowGameKind.value === 'other';

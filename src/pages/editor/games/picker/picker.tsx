@@ -25,10 +25,7 @@ export function GamePicker() {
       {games.value ? (
         <Games cards={games.value} />
       ) : gamesState.value.is === 'failed' ? (
-        <Failed
-          text="ゲームの一覧を読み込めませんでした。通信を確認して、ページを読み込み直してください。"
-          onRetry={gpLoad}
-        />
+        <Failed text="ゲームの一覧を読み込めませんでした。通信を確認してください。" onRetry={gpLoad} />
       ) : (
         <Reading />
       )}

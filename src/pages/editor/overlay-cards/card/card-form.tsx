@@ -1,5 +1,5 @@
 import { NgWordsField } from '../../speech/index.ts';
-import { Failed, SaveState } from '../../ui/index.ts';
+import { Button, Failed, SaveState } from '../../ui/index.ts';
 import { shownFields, viewOf } from '../fields/fields.ts';
 import { type OverlayCard, settingOf } from './card.ts';
 
@@ -32,6 +32,7 @@ export function CardForm({ card }: { card: OverlayCard }) {
         )}
       </div>
       <SaveState state={card.state.value} />
+      {!card.savesChanges.value && <Button onPress={card.read}>もう一度読み込む</Button>}
     </>
   );
 }

@@ -40,8 +40,8 @@ export interface OverlayCard {
 
 const PAUSE_MS = 400;
 const FAILED = '保存できませんでした';
-const UNREAD = '設定を読み込めませんでした（触っても保存しません／画面を再読み込みしてください）';
-const LEFT_OUT = '設定を読み込めていないため保存を見送りました（画面を再読み込みしてください）';
+const UNREAD = '設定を読み込めませんでした（触っても保存しません）';
+const LEFT_OUT = '設定を読み込めていないため保存を見送りました';
 
 const cards = new Map<string, OverlayCard>();
 

@@ -125,12 +125,14 @@ function DrawFields({ step, onChange }: StepProps) {
       />
     );
   }
+  if (!overlayCard(source.card)?.isRead.value) return <span class="step-word">読み込み中…</span>;
   return (
-    <span class="step-word">
-      {overlayCard(source.card)?.isRead.value
-        ? 'カードの設定を読み込めませんでした（画面を再読み込みしてください）。このアクションは保存できます。'
-        : '読み込み中…'}
-    </span>
+    <>
+      <span class="step-word">カードの設定を読み込めませんでした。このアクションは保存できます。</span>
+      <Button dense onPress={() => readCard(source.card)}>
+        もう一度読み込む
+      </Button>
+    </>
   );
 }
 

@@ -57,7 +57,7 @@ function PickField({ step, onChange }: StepProps) {
       <>
         <span class="step-word">ゲームの一覧を読み込めませんでした（ゲームを選んでいない行は保存されません）</span>
         <Button dense onPress={retrySendGames}>
-          再読み込み
+          もう一度読み込む
         </Button>
       </>
     );

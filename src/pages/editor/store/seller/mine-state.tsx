@@ -5,7 +5,7 @@ import { mineState, readMine, storeList } from '../store-list.ts';
 export function MineState() {
   if (!storeList.value.signedIn) return <p>ログインすると作品を出せます</p>;
   return mineState.value.is === 'failed' ? (
-    <Failed text="読み込めませんでした。開き直してください" onRetry={readMine} />
+    <Failed text="読み込めませんでした。通信を確認してください。" onRetry={readMine} />
   ) : (
     <Reading text="読み込んでいます…" />
   );
