@@ -24,7 +24,7 @@ export async function saveSites(): Promise<void> {
   const setups = openSetups.value;
   const names = namesToSave(typed, setups, profile.value.value ?? {});
   const answer = await ask<Saved>('POST', '/api/web/profile', { body: names });
-  if (!isSaved(answer, 'プロフィールを保存できませんでした')) return loadProfile();
+  if (!isSaved(answer, 'プロフィールを保存できませんでした')) return void loadProfile();
 
   const { kick } = answer.data;
   const found = kick && { kickChannel: kick.slug ?? names.kickChannel ?? '', kickReady: kick.ok };
@@ -38,7 +38,7 @@ export async function saveSites(): Promise<void> {
   if (isYoutubeSaved && !isKickMissing && sitesDraft.value === typed) closeSites();
   // A secret doesn't stay on the screen.
   else if (isYoutubeSaved) type({ youtubeKey: '' });
-  await loadProfile();
+  void loadProfile();
 }
 
 async function saveYoutube(typed: SitesDraft): Promise<boolean> {

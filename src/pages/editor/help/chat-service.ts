@@ -31,8 +31,9 @@ export interface SiteInbox {
 export const MSG_HIDE_AGENCY = () => !JA_VIEWER();
 
 const READING_LIMIT_MS = 15_000;
+const TEXT_LIMIT_MS = 30_000;
 /** 18 MB take their time on a slow line. */
-const SENDING_LIMIT_MS = 300_000;
+const FILES_LIMIT_MS = 300_000;
 
 const known = signal<MurlaneAccess | null>(null);
 /** Null where the member site names no such service. */
@@ -71,7 +72,8 @@ type Sent = { ok: true } | { ok: false; isAnswered: boolean; message: string };
 export async function twSend(message: Message, isSecondTry = false): Promise<Sent> {
   const access = known.value;
   if (!access) return { ok: false, isAnswered: false, message: '' };
-  const { ok, status, data } = await askChat(`${access.base}/w/message`, SENDING_LIMIT_MS, {
+  const limitMs = message.files ? FILES_LIMIT_MS : TEXT_LIMIT_MS;
+  const { ok, status, data } = await askChat(`${access.base}/w/message`, limitMs, {
     ...identityOf(access),
     ...message,
   });

@@ -129,7 +129,7 @@ const reported = new WeakMap<Form, { text: string; reportId: string }>();
 async function reportProblem(form: Form, text: string): Promise<string> {
   const former = reported.get(form);
   if (former?.text === text) return former.reportId;
-  const { reportId } = await post('/api/web/bug-report', { memo: text, clientLog: collectClientLog() });
+  const { reportId } = await post('/api/web/bug-report', { memo: text, clientLog: collectClientLog() }, LONG_LIMIT_MS);
   const report = { text, reportId: String(reportId ?? '') };
   reported.set(form, report);
   return report.reportId;
@@ -150,8 +150,8 @@ function attLostNote(text: string, files: readonly File[]): string {
   return text.slice(0, Math.max(0, LONGEST_TEXT - note.length)) + note;
 }
 
-async function post(path: string, body: object): Promise<Posted> {
-  const answer = await ask<Posted>('POST', path, { body, limitMs: LONG_LIMIT_MS });
+async function post(path: string, body: object, limitMs?: number): Promise<Posted> {
+  const answer = await ask<Posted>('POST', path, { body, ...(limitMs && { limitMs }) });
   if (!answer.ok) throw new Error(answer.message);
   if (!answer.data.success) throw new Error(answer.data.message);
   return answer.data;

@@ -14,6 +14,8 @@ interface Playback {
   follow?: () => void;
 }
 
+const UNREAD = '読み込めませんでした。通信を確認してください。';
+
 const now = signal<Playback | null>(null);
 
 export function isPlaying(recording: string): boolean {
@@ -31,6 +33,12 @@ export async function clipPlay({ recording, video, thumbnail }: Omit<Playback, '
   // The browser allows sound only within the press. Nothing is to be heard before the first scene is known.
   Object.assign(video, { volume: 0, muted: false, preload: 'auto', src: videoAddress(recording) });
   video.play().catch(() => {});
+  const giveUp = () => {
+    if (now.value !== playback) return;
+    clipStop();
+    addNotice(UNREAD);
+  };
+  video.addEventListener('error', giveUp, { once: true });
 
   const answer = await ask<{ seq?: GiftScene[] }>('GET', scenesAddress(recording));
   if (now.value !== playback) return;
@@ -40,8 +48,9 @@ export async function clipPlay({ recording, video, thumbnail }: Omit<Playback, '
   );
   const [first] = scenes;
   if (!first) {
+    if (hasFailed) return giveUp();
     clipStop();
-    addNotice(hasFailed ? '読み込めませんでした。通信を確認してください。' : 'この配信にはギフトの場面がありません');
+    addNotice('この配信にはギフトの場面がありません');
     return;
   }
 
