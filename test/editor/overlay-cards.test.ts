@@ -1,7 +1,7 @@
 /** The overlays that the member site draws, from their cards in the editor to the streaming software. */
 import type { Locator } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { usePractice } from '../browser.ts';
+import { inPage, usePractice } from '../browser.ts';
 import { signIn } from '../sign-in.ts';
 import { hands, startStudio } from './studio.ts';
 
@@ -124,6 +124,18 @@ test('what was changed last is what is saved, whatever the site does meanwhile',
   await page.close({ runBeforeUnload: true });
   await expect.poll(saved).toMatchObject({ 'goal-follow': { title: 'もうすぐ' } });
   site.answer('PUT /api/web/overlays/goal-follow', null);
+});
+
+test('a preview that could not be loaded says so, and comes as soon as the streamer looks again', async () => {
+  const { site } = studio.practice;
+  site.answer('/o/practice-overlays', { status: 503 });
+  const { page, shelf, cardOf } = await openTab();
+  await shelf('ゴール').click();
+  const { card, preview } = await cardOf('サブスクの目標');
+  await card.getByText('プレビューを読み込めませんでした').waitFor();
+  site.answer('/o/practice-overlays', null);
+  await inPage(page, "dispatchEvent(new Event('focus'))");
+  await preview.getByText('今日の目標').waitFor();
 });
 
 test('settings that could not be read are not saved over, until the streamer wants new ones', async () => {

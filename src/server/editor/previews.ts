@@ -8,6 +8,7 @@ import type { Services } from '../services.ts';
 import type { OpenSets } from './open-sets.ts';
 import type { Slots } from './slots.ts';
 
+/** Streaming software is to show nothing. The editor knows this page by its title, and says that there is none. */
 const NOTHING = '<!doctype html><title>-</title>';
 const FILE_LIMIT_MS = 15_000;
 

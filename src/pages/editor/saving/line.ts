@@ -96,6 +96,8 @@ async function look(): Promise<void> {
 async function catchUp(isMeant: (one: Missed) => boolean): Promise<void> {
   await doAgain(missedSaves, (one) => one.isUnanswered && isMeant(one));
   await doAgain(missedReads, isMeant);
+  // For frames, whose pages the browser loads.
+  dispatchEvent(new Event('line-back'));
 }
 
 async function doAgain(missed: ReadonlyMap<Again, Missed>, isMeant: (one: Missed) => boolean) {

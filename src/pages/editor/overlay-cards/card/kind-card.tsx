@@ -49,15 +49,13 @@ export function KindCard({ id, kind }: KindCardProps) {
           turn={orientation && { value: orientation, onChange: (value) => novSetOrient(kind, value) }}
         >
           <NearBox {...size}>
-            {/* Without the site's line there is no such page yet. */}
-            {streamAddress() && (
-              <FrameBox
-                title="プレビュー"
-                src={`/o/app?view=${kind.id}&preview=1`}
-                news={[previewNews(card).value]}
-                {...size}
-              />
-            )}
+            <FrameBox
+              title="プレビュー"
+              // Without the site's line there is no such page yet.
+              src={streamAddress() && `/o/app?view=${kind.id}&preview=1`}
+              news={[previewNews(card).value]}
+              {...size}
+            />
           </NearBox>
         </CardPreview>
       }

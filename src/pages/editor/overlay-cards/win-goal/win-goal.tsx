@@ -42,10 +42,10 @@ function WinGoalBox({ onSettings }: { onSettings(): unknown }) {
       </header>
       <div ref={box} class="win-goal-stage">
         {/* Drawn for a window twice as large, its page is as fine as the bar beside it. */}
-        {card && streamAddress() && height > 0 && (
+        {card && height > 0 && (
           <FrameBox
             title="Win / ゴール"
-            src={`/o/app${QUERY}&preview=1`}
+            src={streamAddress() && `/o/app${QUERY}&preview=1`}
             width={width * 2}
             height={height * 2}
             news={[previewNews(card).value]}

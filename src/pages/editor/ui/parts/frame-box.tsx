@@ -1,9 +1,10 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { Button } from './button.tsx';
 
 interface FrameBoxProps {
   /** What it shows. */
   title: string;
-  /** A new address loads the page anew, behind the one that is on show. What changes often is `news` in place of it. */
+  /** Empty while there is none yet. A new address loads the page anew, behind the one that is on show. What changes often is `news` in place of it. */
   src: string;
   /** What the page takes itself to have, in pixels. It is shown as wide as the box is. */
   width: number;
@@ -35,7 +36,18 @@ export function FrameBox({
   onMessage,
 }: FrameBoxProps) {
   const [shown, setShown] = useState('');
-  const pages = shown && shown !== src ? [shown, src] : [src];
+  const [missing, setMissing] = useState('');
+  const isMissing = src !== '' && missing === src;
+  const pages = isMissing ? [] : [...new Set([shown, src])].filter(Boolean);
+  const loadAgain = useCallback(() => {
+    setShown('');
+    setMissing('');
+  }, []);
+  useEffect(() => {
+    if (!isMissing) return;
+    addEventListener('line-back', loadAgain);
+    return () => removeEventListener('line-back', loadAgain);
+  }, [isMissing, loadAgain]);
   return (
     <div class="frame-box" style={{ '--width': `${width}px`, '--height': `${height}px`, '--ratio': width / height }}>
       {pages.map((address) => (
@@ -49,9 +61,19 @@ export function FrameBox({
           isShown={address === shown}
           onMessage={onMessage}
           onThere={setShown}
+          onMissing={setMissing}
         />
       ))}
-      {shown !== src && (
+      {!src && !shown && <p class="frame-missing">接続準備中...</p>}
+      {isMissing && (
+        <div class="frame-missing" role="alert">
+          <p>プレビューを読み込めませんでした</p>
+          <Button dense onPress={loadAgain}>
+            もう一度読み込む
+          </Button>
+        </div>
+      )}
+      {src && shown !== src && !isMissing && (
         <p class="frame-loading" role="status">
           <span class="ring" />
           読み込み中
@@ -66,9 +88,10 @@ interface PageProps extends Required<Pick<FrameBoxProps, 'title' | 'src' | 'isFo
   onPage: FrameBoxProps['onPage'];
   onMessage: FrameBoxProps['onMessage'];
   onThere(src: string): void;
+  onMissing(src: string): void;
 }
 
-function Page({ title, src, isForeign, news, isShown, onPage, onMessage, onThere }: PageProps) {
+function Page({ title, src, isForeign, news, isShown, onPage, onMessage, onThere, onMissing }: PageProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   const [isLoaded, setLoaded] = useState(false);
   const told = useRef<PageProps['news']>([]);
@@ -117,7 +140,15 @@ function Page({ title, src, isForeign, news, isShown, onPage, onMessage, onThere
       src={src}
       class={isShown ? undefined : 'frame-coming'}
       tabIndex={-1}
-      onLoad={() => setLoaded(true)}
+      onLoad={() => (!isForeign && hasNothing(frame.current) ? onMissing(src) : setLoaded(true))}
     />
   );
+}
+
+/** What the server calls the empty page that it gives in place of one that it can't have. */
+const NOTHING = '-';
+
+/** The browser's own error page can't even be read. */
+function hasNothing(frame: HTMLIFrameElement | null): boolean {
+  return !frame?.contentDocument || frame.contentDocument.title === NOTHING;
 }
