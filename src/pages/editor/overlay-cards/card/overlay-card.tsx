@@ -45,9 +45,11 @@ export function OverlayCard(props: OverlayCardProps) {
         </h2>
         {marks}
         <p>{text}</p>
-        <Tags kind={kind} />
-        <SiteRow usable={ovPlats(kind)} whyNot={(site) => ovPlatWhy(kind, site)} />
-        <Star card={card} />
+        <div class="overlay-card-marks">
+          <Tags kind={kind} />
+          <SiteRow usable={ovPlats(kind)} whyNot={(site) => ovPlatWhy(kind, site)} />
+          <Star card={card} />
+        </div>
       </header>
       <div class="overlay-card-preview">
         {preview}

@@ -44,7 +44,7 @@ export function createRows(onSelect: (key: string) => void) {
         const [title, ...others] = (elements[index] as HTMLElement)
           .children as Iterable<Element> as HTMLButtonElement[];
         if (!title) return;
-        if (title.textContent !== name) title.textContent = name;
+        if (title.textContent !== name) title.textContent = title.title = name;
         title.setAttribute('aria-current', String(key === selected));
         buttons.forEach(({ icon, label, isOff = false }, place) => {
           const button = others[place];
