@@ -81,15 +81,15 @@ function SellBox() {
     <aside class="panel">
       <strong>作品を出したい人へ</strong>
       <p>配信者でも会社でも、同じ窓口・同じ条件。アップロードしたら自動で検査して、審査に通れば並びます。</p>
-      <div>
+      <div class="store-buttons">
         <Button icon="plus" onPress={() => showView('sell')}>
           作品を出す
         </Button>
+        {signedIn && (
+          <small>{waiting ? `出した作品 ${works.length}・審査待ち ${waiting}` : `出した作品 ${works.length}`}</small>
+        )}
+        {shop && <CreatorRow profile={shop} from="list" />}
       </div>
-      {signedIn && (
-        <small>{waiting ? `出した作品 ${works.length}・審査待ち ${waiting}` : `出した作品 ${works.length}`}</small>
-      )}
-      {shop && <CreatorRow profile={shop} from="list" />}
     </aside>
   );
 }
