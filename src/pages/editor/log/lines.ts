@@ -13,6 +13,8 @@ export interface LogLine {
 }
 
 const POLL_MS = 3000;
+/** What a press leads to is told a moment later. */
+const AFTER_PRESS_MS = 200;
 /** One gift can print a dozen lines. */
 const BURST_MS = 300;
 const MOST_LINES = 500;
@@ -40,10 +42,28 @@ interface AppLog {
   lastId?: number;
 }
 
+let next: ReturnType<typeof setTimeout> | undefined;
+let pause = POLL_MS;
+let isReading = false;
+
+/** Somebody has pressed a button and looks here for what comes of it. */
+export function readLogSoon(): void {
+  pause = AFTER_PRESS_MS;
+  if (!isReading) waitForNext();
+}
+
+function waitForNext() {
+  clearTimeout(next);
+  next = setTimeout(poll, pause);
+  pause = POLL_MS;
+}
+
 async function poll() {
   const since = lastRead;
+  isReading = true;
   const { ok, data } = await ask<AppLog>('GET', `/api/web/app-log?since=${since}`);
-  setTimeout(poll, POLL_MS);
+  isReading = false;
+  waitForNext();
   if (!ok) return;
   const { lines: fresh = [], lastId = since } = data;
   for (const { msg, at } of fresh) {

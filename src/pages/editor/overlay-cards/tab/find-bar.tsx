@@ -1,17 +1,10 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { OV_TG, type OverlayTrigger } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { SITES, SiteLogo } from '../../account/index.ts';
-import { Chip, Icon, type IconName, Switch, TextField } from '../../ui/index.ts';
+import { Chip, Icon, Switch, TextField, TriggerIcon } from '../../ui/index.ts';
 import { filters, ovSetTrig, ovTogglePlat, searchFor, siteButtons } from '../find/filters.ts';
 import { previewAuto, pvAutoToggle } from '../previews/switches.ts';
 
-const ICONS: Readonly<Record<OverlayTrigger, IconName>> = {
-  gift: 'gift',
-  like: 'heart',
-  comment: 'comment',
-  follow: 'follow',
-  subscribe: 'star',
-};
 const TRIGGERS = Object.keys(OV_TG) as OverlayTrigger[];
 
 /** The next letter may come at once, and each new list loads its previews. */
@@ -58,7 +51,8 @@ export function FindBar() {
           すべて
         </Chip>
         {TRIGGERS.map((one) => (
-          <Chip key={one} icon={ICONS[one]} chosen={trigger === one} onPress={() => ovSetTrig(one)}>
+          <Chip key={one} chosen={trigger === one} onPress={() => ovSetTrig(one)}>
+            <TriggerIcon kind={one === 'comment' ? 'chat' : one} />
             {OV_TG[one]}
           </Chip>
         ))}
