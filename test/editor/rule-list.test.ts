@@ -49,11 +49,17 @@ test('a switch shows at once what was pressed, and in the end what the server ke
   await rose.click();
   await expect.poll(editor.news).toContain('あとでもう一度');
   expect(await isOn()).toBe('true');
-  // Done, but nobody could say so.
+  // Done, but nobody could say so: the switch doesn't go back while the rules are read anew.
+  const { promise: arrives, resolve: arrive } = Promise.withResolvers<void>();
+  const reads = () => site.requests.filter(({ method, path }) => `${method} ${path}` === READS).length;
+  const before = reads();
   site.answer(SAVES, 'lost');
+  site.answer(READS, { arrives });
   await rose.click();
-  await expect.poll(isOn).toBe('false');
-  await expect.poll(isStored).toBe(0);
+  await expect.poll(reads).toBeGreaterThan(before);
+  expect([await isOn(), isStored()]).toEqual(['false', 0]);
+  arrive();
+  site.answer(READS, null);
   site.answer(SAVES, null);
   await rose.click();
   await expect.poll(isStored).toBe(1);
@@ -207,13 +213,15 @@ test('no rule of another set is ever shown, whatever comes late', async () => {
   await editor.onCard('Doughnutのおかえし', 'コピー');
   await editor.goBack();
   await editor.openSet(DRAGON);
+  await expect.poll(editor.ruleNames).toEqual(storedNames());
   await expect.poll(() => stored(CHICKEN)).toHaveLength(length + 1);
   await editor.page.waitForTimeout(300);
   expect(await editor.ruleNames()).toEqual(storedNames());
   site.answer(SAVES, null);
 
   await editor.goBack();
-  site.answer(READS, { lateMs: 1000 });
+  const { promise: arrives, resolve: arrive } = Promise.withResolvers<void>();
+  site.answer(READS, { arrives });
   await editor.openSet(CHICKEN);
   await editor.page.getByText('読み込み中…').waitFor();
   expect(await editor.ruleNames()).toEqual([]);
@@ -221,7 +229,8 @@ test('no rule of another set is ever shown, whatever comes late', async () => {
   site.answer(READS, null);
   await editor.openSet(DRAGON);
   await expect.poll(editor.ruleNames).toEqual(storedNames());
-  await editor.page.waitForTimeout(1000);
+  arrive();
+  await editor.page.waitForTimeout(500);
   expect(await editor.ruleNames()).toEqual(storedNames());
 });
 

@@ -5,7 +5,7 @@ import { type Answer, ask, failureText } from '../saving/request.ts';
 import { withGift } from '../triggers/index.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
 import { persistOrder } from './arrange.ts';
-import { actionsSetId, changeActions, loadActions, lookAgain } from './rules.ts';
+import { actionsSetId, changeActions, loadActions, lookAgain, rulesRead } from './rules.ts';
 import { postAction } from './save-rule.ts';
 
 /** What the buttons on a rule's card do. All of it is about the set that the card belongs to, whatever is open later. */
@@ -23,8 +23,14 @@ export async function toggleAction({ id, gift_name, image, sound }: WebAction, o
   const body = { id, gift_name, enabled: on ? 1 : 0, ...(image && { image }), ...(sound && { sound }) } as const;
   const answer = await saveSwitch(id, { setId, body });
   if (!answer) return;
+  if (!answer.ok) {
+    pcToast(failureText(answer, 'ON/OFFを切り替えられませんでした'));
+    const wished = wishedSwitches.value.get(id);
+    // It may have been done all the same. If the switch went back until the list says so, the next press would be wrong.
+    await rulesRead();
+    if (wishedSwitches.value.get(id) !== wished) return;
+  }
   wishedSwitches.value = new Map([...wishedSwitches.value].filter(([other]) => other !== id));
-  if (!answer.ok) pcToast(failureText(answer, 'ON/OFFを切り替えられませんでした'));
 }
 
 export async function deleteAction({ id, name }: WebAction): Promise<void> {

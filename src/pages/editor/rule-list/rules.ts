@@ -19,6 +19,10 @@ export const { value: actions, state: actionsState } = list;
 /** The set whose rules are there. Null while there are none. */
 export const actionsSetId = computed(() => (actions.value ? Number(list.owner.value) : null));
 
+let reading: Promise<unknown> | null = null;
+/** Completes when the newest list is there, or can't be had. */
+export const rulesRead = () => reading;
+
 /** Follows the open set. */
 export function followOpenSet(): void {
   effect(() => {
@@ -30,6 +34,7 @@ export function followOpenSet(): void {
 export async function loadActions(): Promise<void> {
   if (currentSetId.value === null) return;
   const rules = list.read(String(currentSetId.value));
+  reading = rules;
   void loadFlags();
   void loadRoulettes();
   void loadImages();
