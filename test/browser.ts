@@ -57,11 +57,13 @@ export function usePractice<Practice extends PracticeServer>(
       connections.set(page, hears);
       if (still) {
         await page.clock.install();
+        // Before the page is there, or it would have a longer past where loading takes longer.
+        await page.clock.pauseAt(Date.now() + 1000);
         await page.route('**/socket.io/**', (route) => route.abort());
       }
       await before?.(page);
       await page.goto(new URL(path, pages.practice.url).href);
-      if (still) await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
+      if (still) await page.clock.fastForward(1000);
       return page;
     },
   };

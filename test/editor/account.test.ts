@@ -98,11 +98,13 @@ test('with the site away all names are known, and a new one holds here and is no
 
 test('an answer of the site that is older than a save takes nothing back', async () => {
   await ask('web/profile', { tiktokId: 'practice' });
-  site.answer('GET /api/web/profile', { onItsWayMs: 400 });
+  const { promise: arrives, resolve: arrive } = Promise.withResolvers<void>();
+  site.answer('GET /api/web/profile', { arrives });
   site.data.saveAccount('profile', { ...site.data.account('profile'), minecraftUsername: 'Alex' });
   const late = ask('web/profile');
   await vi.waitFor(() => expect(site.requests.at(-1)?.path).toBe('/api/web/profile'));
   await ask('web/profile', { minecraftUsername: 'Herobrine' });
+  arrive();
   expect((await late).data).toMatchObject({ minecraftUsername: 'Herobrine' });
   expect(stored()).toMatchObject({ minecraft_username: 'Herobrine' });
 });

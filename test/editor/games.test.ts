@@ -64,7 +64,8 @@ test('what takes its time takes nobody away from what is being done by then', as
   const editor = await openEditor();
   const { id } = site.data.rows('sets').find((set) => set.name === DRAGON) ?? {};
   const slow = [`/api/web/sets/${id}/export-code`, NEW_SET];
-  for (const path of slow) site.answer(path, { lateMs: 4000 });
+  const { promise: arrives, resolve: arrive } = Promise.withResolvers<void>();
+  for (const path of slow) site.answer(path, { arrives });
   const answers = ['export-code', 'new-set'].map((path) =>
     editor.page.waitForResponse((response) => response.url().endsWith(path)),
   );
@@ -73,6 +74,7 @@ test('what takes its time takes nobody away from what is being done by then', as
   expect(await editor.card(SHOP).last().textContent()).toContain('作成中…');
   await editor.openSet(WELCOME);
   await expect.poll(editor.title).toBe(WELCOME);
+  arrive();
   await Promise.all(answers);
   await editor.page.waitForTimeout(200);
   expect([await editor.title(), await editor.window.count()]).toEqual([WELCOME, 0]);

@@ -117,11 +117,13 @@ test('a background picture comes only into the look that it was chosen for', asy
   const upload = () => set.chooseFile(() => set.form.getByRole('button', { name: 'ファイルを選択' }).click(), picture);
   await set.form.getByText('詳細設定').click();
 
-  site.answer('/api/web/overlay-image', { lateMs: 3000 });
+  const { promise: arrives, resolve: arrive } = Promise.withResolvers<void>();
+  site.answer('/api/web/overlay-image', { arrives });
   await upload();
   await set.form.getByText('アップロード中...').waitFor();
   await set.close();
   await set.choose('罰ゲーム中');
+  arrive();
   await expect.poll(set.news).toContain('背景は変わっていません。');
   site.answer('/api/web/overlay-image', { status: 500, json: { error: 'full', message: '容量がいっぱいです' } });
   await set.open();

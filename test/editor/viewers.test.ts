@@ -66,9 +66,11 @@ test('no figure of one period ever stands below the name of another', async () =
   const week = await total('ギフトのコイン');
   const { site } = studio.practice;
 
-  site.answer('/api/web/viewers/more', { lateMs: 400 });
+  const { promise: arrives, resolve: arrive } = Promise.withResolvers<void>();
+  site.answer('/api/web/viewers/more', { arrives });
   await press('今日');
   expect([await total('ギフトのコイン'), await save.isDisabled()]).toEqual([week, true]);
+  arrive();
   await expect.poll(() => total('ギフトのコイン')).not.toBe(week);
   expect(await save.isDisabled()).toBe(false);
 
