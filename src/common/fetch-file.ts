@@ -51,7 +51,10 @@ export async function fetchFile(address: string, path: string, order: FileOrder)
         yield piece;
       }
     }
-    await pipeline(response.body, watch, createWriteStream(path, { flush: true }));
+    const file = createWriteStream(path, { flush: true });
+    const isClosed = new Promise<void>((resolve) => file.once('close', resolve));
+    // One that breaks off early could else appear only after the caller has removed it.
+    await pipeline(response.body, watch, file).finally(() => isClosed);
     const digits = checksum?.digits;
     if (typeof digits === 'string' && digits && digits.toLowerCase() !== hash?.digest('hex')) {
       throw new Error('ダウンロードしたファイルを確かめられませんでした。もう一度お試しください');
