@@ -44,7 +44,12 @@ export function WristbandPanel() {
             <Button onPress={pavlokPairNow}>もう一度つなぐ</Button>
           </>
         ) : (
-          <Button busy={isConnecting} onPress={() => pavlokConnect()}>
+          <Button
+            // Those that were found are the next step.
+            kind={PV_CHOICES.value.length > 0 ? 'quiet' : 'normal'}
+            busy={isConnecting}
+            onPress={() => pavlokConnect()}
+          >
             Pavlokとつなぐ
           </Button>
         )}
