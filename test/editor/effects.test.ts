@@ -9,7 +9,7 @@ import { playMelody } from '../../practice/site/sounds.ts';
 import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { give } from '../../practice/tiktok-messages.ts';
 import type { EffectPayload } from '../../src/rules/matching/effects.ts';
-import { asRecord } from '../../src/rules/values.ts';
+import { asList, asRecord } from '../../src/rules/values.ts';
 import { inPage, usePractice } from '../browser.ts';
 import { closeLater } from '../server.ts';
 import { hands, startStudio } from './studio.ts';
@@ -255,4 +255,22 @@ test('a frame takes the shape of its video, but not on a screen that nobody know
   await openEffects();
   const items = [{ rect: { x: 0, y: 34.2, w: 100, h: 31.6 } }];
   await vi.waitFor(() => expect(site.data.effects[0]).toMatchObject({ items }));
+});
+
+test('frames that nobody has moved follow the screen on stream there and back, without a look at any of them', async () => {
+  const { site } = studio.practice;
+  const wide = { x: 0, y: 34.2, w: 100, h: 31.6 };
+  const moved = { ...wide, y: 10 };
+  const item = (rect: object) => ({ ...VIDEO, rect });
+  have({ items: [item(wide), item(moved)] }, { items: [item(wide)] });
+  const rects = () => site.data.effects.map(({ items }) => asList(items).map((one) => asRecord(one).rect));
+  const page = await studio.open('/', { width: 1280, height: 900 });
+  const editor = hands(page);
+  await editor.press('オーバーレイ');
+  await editor.press('マイ画面');
+  await editor.press('16:9');
+  const full = { x: 0, y: 0, w: 100, h: 100 };
+  await expect.poll(rects).toEqual([[full, moved], [full]]);
+  await editor.press('9:16');
+  await expect.poll(rects).toEqual([[wide, moved], [wide]]);
 });

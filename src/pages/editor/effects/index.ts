@@ -1,11 +1,10 @@
-import { effect } from '@preact/signals';
 import { topTab } from '../frame/tabs.ts';
 import { registerUndo } from '../frame/undo-keys.ts';
 import { registerPane } from '../overlay-cards/index.ts';
 import { registerSave } from '../saving/save-gate.ts';
 import { EffectsPane, isPaneShown } from './list/effects-pane.tsx';
 import { followList, isWindowOpen, opened } from './records/opened.ts';
-import { fitAll } from './stage/fit.ts';
+import { followScreen } from './stage/other-screen.ts';
 
 /** Videos, pictures and sounds that viewers set off over the stream. */
 export function startEffects(): void {
@@ -19,8 +18,5 @@ export function startEffects(): void {
     () => opened.peek()?.record.leave(),
   );
   followList();
-  // Once it is on screen.
-  effect(() => {
-    if (opened.value) setTimeout(fitAll);
-  });
+  followScreen();
 }

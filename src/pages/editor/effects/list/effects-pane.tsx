@@ -6,7 +6,7 @@ import { clearQueue } from '../records/actions.ts';
 import { effects, effectsState, readEffects } from '../records/effect-list.ts';
 import { loadLibrary } from '../records/library.ts';
 import { newEffect, opened } from '../records/opened.ts';
-import { myLayout, readMyLayout } from '../stage/my-layout.ts';
+import { myLayout, showMyLayout } from '../stage/my-layout.ts';
 import { Stage } from '../stage/stage.tsx';
 import { EffectWindow } from '../window/effect-window.tsx';
 import { EffectList } from './effect-list.tsx';
@@ -19,7 +19,7 @@ export function EffectsPane() {
   useEffect(() => {
     isPaneShown.value = true;
     void readEffects();
-    void readMyLayout();
+    void showMyLayout();
     return () => {
       isPaneShown.value = false;
     };

@@ -1,5 +1,5 @@
 import { createNewestWrite } from '../../saving/newest-write.ts';
-import { ask } from '../../saving/request.ts';
+import { type Answer, ask } from '../../saving/request.ts';
 import { appConfirm } from '../../ui/index.ts';
 import { bodyOf, canPlay, copyOf, type EffectBody, type StoredEffect } from './effect.ts';
 import { changeEffects, readEffects } from './effect-list.ts';
@@ -8,7 +8,7 @@ import { failText, say } from './requests.ts';
 
 /** What the buttons of the list do. The open effect is on it as the streamer sees it, also what isn't saved yet. */
 
-function isOpened({ id }: Pick<StoredEffect, 'id'>): boolean {
+export function isOpened({ id }: Pick<StoredEffect, 'id'>): boolean {
   return opened.peek()?.id.peek() === id;
 }
 
@@ -31,16 +31,21 @@ export async function tryOpened(): Promise<void> {
   else if (!canPlay(effect)) say('出すもの（動画・画像・音）を1つ以上入れてください');
 }
 
-const saveSwitched = createNewestWrite((id, effect: StoredEffect) =>
+const saveListed = createNewestWrite((id, effect: StoredEffect) =>
   ask('PUT', `/api/web/effects/${id}`, { body: bodyOf(effect) }),
 );
+
+/** Of one that isn't open. Null: another change of it takes this one along. */
+export function changeListed(effect: StoredEffect, fields: Partial<EffectBody>): Promise<Answer | null> {
+  const changed = { ...effect, ...fields };
+  changeEffects((all) => all.map((one) => (one.id === effect.id ? changed : one)));
+  return saveListed(effect.id, changed);
+}
 
 export async function switchEffect(effect: StoredEffect, enabled: boolean): Promise<void> {
   // Its next save would bring the old value back.
   if (isOpened(effect)) return changeEffect({ enabled });
-  const changed = { ...effect, enabled };
-  changeEffects((all) => all.map((one) => (one.id === effect.id ? changed : one)));
-  const answer = await saveSwitched(effect.id, changed);
+  const answer = await changeListed(effect, { enabled });
   if (!answer) return;
   if (!answer.ok) say(failText(answer));
   await readEffects();

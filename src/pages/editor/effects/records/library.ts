@@ -3,6 +3,7 @@ import type { Trigger } from '../../../../rules/records.ts';
 import { asList } from '../../../../rules/values.ts';
 import { askFor } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
+import { fitAll } from '../stage/fit.ts';
 import { blank, editedOf, type StoredItem } from './effect.ts';
 import type { Medium } from './items.ts';
 import { changeEffect, selectedItem, switchTo } from './opened.ts';
@@ -43,6 +44,7 @@ export async function makeFromSet(set: ReadySet): Promise<void> {
   const { trigger } = set;
   changeEffect({ name: nameIn(set), items, ...(trigger?.type && { trigger }) });
   selectedItem.value = items[0]?.key ?? null;
+  void fitAll();
   say(
     trigger?.type
       ? 'セットの中身ときっかけを入れました（自動で保存されます）。'

@@ -1,17 +1,13 @@
 import { MY_SCREEN_SIZE } from '../../../../rules/overlay/my-screen.ts';
 import type { MyScreenAspect } from '../../../../rules/records.ts';
-import { type EffectItem, type Frame, FULL } from '../records/effect.ts';
+import { type EffectItem, type Frame, FULL, type StoredItem } from '../records/effect.ts';
 import { changeItem, edited, opened } from '../records/opened.ts';
 import { say } from '../records/requests.ts';
 import { mediumOf } from '../records/words.ts';
+import { type Size, sizeOf } from './medium-size.ts';
 import { aspectOfMyScreen } from './my-layout.ts';
 
 /** Gives frames the shape of what is in them. One that the streamer has moved is left alone. */
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 /** The largest frame of this shape, in the middle of the screen. */
 export function fittedFrame(aspect: MyScreenAspect, medium: Size): Frame {
@@ -28,6 +24,25 @@ export function tidyFrame({ x, y, w, h }: Frame): Frame {
 
 export function hasFrame({ kind }: Pick<EffectItem, 'kind'>): boolean {
   return kind === 'video' || kind === 'image';
+}
+
+/** Nobody has moved it since it was given its shape, on whichever screen was on stream then. */
+function isUntouched(medium: Size, rect?: Frame): boolean {
+  const aspects = Object.keys(MY_SCREEN_SIZE) as MyScreenAspect[];
+  return [FULL, ...aspects.map((aspect) => fittedFrame(aspect, medium))].some((frame) => isSameFrame(frame, rect));
+}
+
+/** Only such frames can be what a medium was given: they fill the screen from side to side, and stand in its middle. */
+export function isInMiddle({ x, y, w, h }: Frame = FULL): boolean {
+  const isCentred = (start: number, size: number) => Math.abs(2 * start + size - 100) < 0.3;
+  return Math.max(w, h) === 100 && isCentred(x, w) && isCentred(y, h);
+}
+
+/** For another screen. The same item when its frame stays as it is. */
+export function withFittedFrame<Item extends StoredItem>(item: Item, aspect: MyScreenAspect, medium?: Size): Item {
+  if (!medium || !hasFrame(item) || !isUntouched(medium, item.rect)) return item;
+  const rect = fittedFrame(aspect, medium);
+  return isSameFrame(rect, item.rect) ? item : { ...item, rect };
 }
 
 function isSameFrame({ x, y, w, h }: Frame, rect = FULL): boolean {
@@ -47,7 +62,7 @@ export async function resetFrame(key: number): Promise<void> {
   if (result !== 'left') say(result === 'unknown' ? '素材の大きさを読めませんでした。' : FITTED);
 }
 
-/** At each opening of an effect. */
+/** After a ready-made set has come into the open effect. */
 export async function fitAll(): Promise<void> {
   const items = edited.peek()?.items ?? [];
   const results = await Promise.all(items.map(({ key }) => fitOne(key, false)));
@@ -63,7 +78,7 @@ async function fitOne(key: number, isAsked: boolean): Promise<'fitted' | 'same' 
   const item = find();
   if (!isFree(item)) return 'left';
   const address = mediumOf(item);
-  const [aspect, size] = await Promise.all([aspectOfMyScreen(), address ? sizeOf(item.kind, address) : null]);
+  const [aspect, size] = await Promise.all([aspectOfMyScreen(), sizeOf(item)]);
   const now = find();
   // It may have been moved, or have another medium by then.
   if (!aspect || opened.peek() !== effect || !isFree(now) || mediumOf(now) !== address) return 'left';
@@ -72,32 +87,4 @@ async function fitOne(key: number, isAsked: boolean): Promise<'fitted' | 'same' 
   if (isSameFrame(rect, now.rect)) return 'same';
   changeItem(key, { rect });
   return 'fitted';
-}
-
-/** Of a video only its beginning is loaded. */
-function sizeOf(kind: string, address: string): Promise<Size | null> {
-  return new Promise((resolve) => {
-    if (kind === 'image') {
-      const picture = new Image();
-      picture.onload = () => resolve(sizeIn(picture.naturalWidth, picture.naturalHeight));
-      picture.onerror = () => resolve(null);
-      picture.src = address;
-      return;
-    }
-    const video = document.createElement('video');
-    const end = (size: Size | null) => {
-      resolve(size);
-      video.onerror = null;
-      video.removeAttribute('src');
-      video.load();
-    };
-    Object.assign(video, { muted: true, preload: 'metadata' });
-    video.onloadedmetadata = () => end(sizeIn(video.videoWidth, video.videoHeight));
-    video.onerror = () => end(null);
-    video.src = address;
-  });
-}
-
-function sizeIn(width: number, height: number): Size | null {
-  return width > 0 && height > 0 ? { width, height } : null;
 }

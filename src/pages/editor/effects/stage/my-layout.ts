@@ -9,21 +9,24 @@ export const { value: myLayout, state: myLayoutState } = store;
 
 let reading: Promise<boolean> | null = null;
 
+/** It may have changed since the last read began. */
 export function readMyLayout(): Promise<boolean> {
-  reading ??= read().finally(() => {
-    reading = null;
+  const mine = store.read().finally(() => {
+    if (reading === mine) reading = null;
   });
-  return reading;
+  reading = mine;
+  return mine;
 }
 
-async function read(): Promise<boolean> {
-  const isRead = await store.read();
-  if (!isRead && !myLayout.peek()) say('マイ画面の配置を読み込めませんでした（部品なしで表示します）。');
-  return isRead;
+/** For the streamer, who is told when there is none to show. */
+export async function showMyLayout(): Promise<void> {
+  void readMyLayout();
+  if (!(await aspectOfMyScreen())) say('マイ画面の配置を読み込めませんでした（部品なしで表示します）。');
 }
 
 /** Null when nobody knows it: then no frame may be fitted into it. */
 export async function aspectOfMyScreen(): Promise<MyScreenAspect | null> {
-  if (reading || !myLayout.peek()) await readMyLayout();
+  if (!reading && !myLayout.peek()) void readMyLayout();
+  while (reading) await reading;
   return myLayout.peek()?.aspect ?? null;
 }
