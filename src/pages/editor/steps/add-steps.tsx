@@ -5,7 +5,7 @@ import { boot } from '../boot.ts';
 import { KindIcon, ovBetaOn } from '../overlay-cards/index.ts';
 import { loadSendGames, retrySendGames, sendGamesState } from '../pc-games/index.ts';
 import { Badge, Button, Chip, Icon, Menu, Picture } from '../ui/index.ts';
-import { wait } from './kinds/wait.tsx';
+import { newWait } from './kinds/wait.tsx';
 import { STEP_TABS, type StepOffer, type StepOffers } from './step-offers.ts';
 
 interface StepMenuProps {
@@ -39,7 +39,7 @@ export function AddSteps({ onAdd, onReadyParts }: AddStepsProps) {
           />
         )}
       </Menu>
-      <Button kind="quiet" icon="hourglass" onPress={() => onAdd(wait.create())}>
+      <Button kind="quiet" icon="hourglass" onPress={() => onAdd(newWait())}>
         待機
       </Button>
       <Button kind="quiet" icon="puzzle" onPress={onReadyParts}>

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'preact';
 import type { Step } from '../../../rules/records.ts';
+import type { IconName } from '../ui/index.ts';
 import type { Repeats } from './repeats.ts';
 
 /**
@@ -7,12 +8,10 @@ import type { Repeats } from './repeats.ts';
  * page doesn't know come back whole.
  */
 export interface StepKind {
-  /** Whether a stored step is of this kind. The first kind in the table that says so has it. */
-  owns(step: Step): boolean;
   /** Stands above its fields. */
   name(step: Step): string;
-  /** Absent: the menu has it from elsewhere, or it can't be added yet. */
-  create?(): Step;
+  /** How it stands in the menu of new steps. Null: the menu has it from elsewhere. */
+  offer: KindOffer | null;
   /** What its row can set. Without fields a stored step is only shown and kept. */
   Fields?: ComponentType<StepProps>;
   /** What finds no room in a row, and stands below it. */
@@ -26,6 +25,21 @@ export interface StepKind {
   /** What the streamer should know of a step in a rule for this gift. The name is empty in all other rules. */
   warning?(step: Step, giftName: string): string | null;
 }
+
+export interface KindOffer {
+  tab: StepTabName;
+  label: string;
+  /** A second, smaller line. */
+  note: string;
+  icon: IconName;
+  /** The name of a wide picture in place of the icon. */
+  art?: string;
+  /** Not every account has it. */
+  isOffered?(): boolean;
+  create(): Step;
+}
+
+export type StepTabName = 'game' | 'real' | 'disturb' | 'gimmick' | 'overlay';
 
 export interface StepProps {
   step: Step;

@@ -5,13 +5,12 @@ import { captchaOffers } from '../overlay-cards/index.ts';
 import { gameArt, gameTileIcon, sendGames } from '../pc-games/index.ts';
 import { RBX } from '../roblox/index.ts';
 import type { IconName } from '../ui/index.ts';
-import { command } from './kinds/command.tsx';
+import { newCommand } from './kinds/command.tsx';
 import { loadDraws, offeredDraws } from './kinds/draws.tsx';
 import { newGameStep } from './kinds/games.tsx';
 import { newRobloxStep } from './kinds/roblox.tsx';
-import { goal, multiplier, roulette, win } from './kinds/stream.tsx';
-import { switchbot } from './kinds/switchbot.tsx';
-import { pavlok } from './kinds/wristband.tsx';
+import type { StepKind, StepTabName } from './step-kind.ts';
+import { COMMANDS_FOR, STEP_KINDS } from './step-kinds.ts';
 
 /** What can be added to a rule, as the menu shows it. */
 export interface StepOffer {
@@ -36,7 +35,7 @@ export interface StepOffers extends Omit<StepOffer, 'create'> {
 }
 
 export interface StepTab {
-  name: 'game' | 'real' | 'disturb' | 'gimmick' | 'overlay';
+  name: StepTabName;
   label: string;
   icon: IconName;
   offers(): readonly (StepOffer | StepOffers)[];
@@ -47,17 +46,7 @@ export interface StepTab {
 /** A tab for steps of another sort comes with the first of them. */
 export const STEP_TABS: readonly StepTab[] = [
   { name: 'game', label: 'ゲーム', icon: 'game', offers: offeredGames },
-  {
-    name: 'real',
-    label: 'リアル',
-    icon: 'home',
-    offers: () => [
-      { id: 'switchbot', label: 'SwitchBot', note: '家電を動かす', icon: 'bulb', create: switchbot.create },
-      ...(boot.STUDIO_PAVLOK
-        ? [{ id: 'pavlok', label: 'Pavlok', note: '電気ショック', icon: 'bolt' as const, create: pavlok.create }]
-        : []),
-    ],
-  },
+  { name: 'real', label: 'リアル', icon: 'home', offers: () => offeredKinds('real') },
   {
     name: 'disturb',
     label: '妨害',
@@ -71,34 +60,23 @@ export const STEP_TABS: readonly StepTab[] = [
         create: () => ({ type: 'captcha', target: 'captcha', ...(card === 'captcha-icon' && { card }) }),
       })),
   },
-  {
-    name: 'gimmick',
-    label: 'ギミック',
-    icon: 'trophy',
-    offers: () => [
-      { id: 'win', label: 'Win の数', note: '勝ち数を足す・引く・そろえる', icon: 'trophy', create: win.create },
-      { id: 'goal', label: 'ゴールの数', note: '目標の数を足す・引く・そろえる', icon: 'target', create: goal.create },
-      { id: 'multiplier', label: '倍率', note: 'ギフトを2倍などにする', icon: 'close', create: multiplier.create },
-    ],
-  },
+  { name: 'gimmick', label: 'ギミック', icon: 'trophy', offers: () => offeredKinds('gimmick') },
   {
     name: 'overlay',
     label: 'オーバーレイ',
     icon: 'layers',
-    offers: () => [
-      {
-        id: 'roulette',
-        label: 'ギフト一覧のルーレット',
-        note: 'ギフト一覧の上で光が回って1つ選ぶ',
-        icon: 'slot',
-        wide: gameArt('step/giftlist'),
-        create: roulette.create,
-      },
-      ...offeredDraws(),
-    ],
+    offers: () => [...offeredKinds('overlay'), ...offeredDraws()],
     load: loadDraws,
   },
 ];
+
+/** Kinds that need no list from elsewhere. */
+function offeredKinds(tab: StepTabName): StepOffer[] {
+  return Object.entries<StepKind>({ ...COMMANDS_FOR, ...STEP_KINDS }).flatMap(([id, { offer }]) => {
+    if (offer?.tab !== tab || offer.isOffered?.() === false) return [];
+    return { id, ...offer, wide: offer.art && gameArt(offer.art) };
+  });
+}
 
 const MOST_RECENT = 3;
 /** The games that were added last, the newest first. */
@@ -110,7 +88,7 @@ function offeredGames(): StepOffer[] {
     label: 'Minecraft',
     icon: 'hammer',
     square: gameTileIcon('minecraft'),
-    create: command.create,
+    create: newCommand,
   };
   const others = (boot.STUDIO_GAME_SEND && sendGames.value) || [];
   const robloxGames: StepOffer = {

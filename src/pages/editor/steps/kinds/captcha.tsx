@@ -5,8 +5,8 @@ import type { StepKind, StepProps } from '../step-kind.ts';
 
 /** A puzzle over the streamer's game. */
 export const captcha = {
-  owns: ({ type }) => type === 'captcha',
   name: ({ card }) => captchaName(card),
+  offer: null,
   Fields: CaptchaFields,
 } satisfies StepKind;
 

@@ -5,9 +5,8 @@ import type { StepKind } from '../step-kind.ts';
 
 /** Also for steps that no other kind knows: a newer version's are shown, and kept. */
 export const command = {
-  owns: () => true,
   name: () => 'Minecraft',
-  create: () => ({ type: 'command', command: '' }),
+  offer: null,
   repeats: REPEATS,
   Fields: ({ step, onChange }) => (
     <div class="step-code">
@@ -22,3 +21,5 @@ export const command = {
     </div>
   ),
 } satisfies StepKind;
+
+export const newCommand = () => ({ type: 'command', command: '' });

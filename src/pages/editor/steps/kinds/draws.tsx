@@ -91,8 +91,8 @@ export function offeredDraws(): StepOffers[] {
 
 export function drawKind(type: DrawStepType): StepKind {
   return {
-    owns: (step) => step.type === type,
     name: () => SOURCES[type].does,
+    offer: null,
     Fields: DrawFields,
     More: DrawResults,
   };

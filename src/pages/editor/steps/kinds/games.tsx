@@ -14,8 +14,8 @@ const name = ({ game }: Step) => sendGameById(game)?.name || textOf(game || 'ゲ
 
 /** A game on this computer. */
 export const game: StepKind = {
-  owns: ({ type }) => type === 'game',
   name,
+  offer: null,
   repeats: gameRepeats(amountMax),
   Fields: PickField,
   Panel: TimeField,
@@ -23,8 +23,8 @@ export const game: StepKind = {
 
 /** A game in the browser. */
 export const webgame: StepKind = {
-  owns: ({ type }) => type === 'webgame',
   name,
+  offer: null,
   repeats: webGameRepeats(amountMax),
   Fields: PickField,
   Panel: ({ step, onChange }) =>

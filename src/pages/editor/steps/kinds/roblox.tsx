@@ -6,8 +6,8 @@ import type { StepKind } from '../step-kind.ts';
 
 /** Something in a game of Roblox. */
 export const roblox = {
-  owns: ({ type, target }) => type === 'roblox' || (type !== 'wait' && target === 'roblox'),
   name: () => 'Roblox',
+  offer: null,
   repeats: REPEATS,
   Fields({ step, onChange }) {
     const { picks } = RBX.value;

@@ -3,20 +3,27 @@ import type { Step } from '../../../../rules/records.ts';
 import { asRecord, numberOr } from '../../../../rules/values.ts';
 import { openRouletteModal, rouletteLoops, roulettes } from '../../roulettes/index.ts';
 import { Button, NumberField, Select, SliderRow, TickBox } from '../../ui/index.ts';
-import type { StepKind, StepProps } from '../step-kind.ts';
+import type { KindOffer, StepKind, StepProps } from '../step-kind.ts';
 
 /** Steps that act on the stream's own numbers and on its gift list. */
 
-export const goal = counter('goal', 'ゴール');
-export const win = counter('win', 'win');
+export const goal = counter('goal', 'ゴール', {
+  label: 'ゴールの数',
+  note: '目標の数を足す・引く・そろえる',
+  icon: 'target',
+});
+export const win = counter('win', 'win', {
+  label: 'Win の数',
+  note: '勝ち数を足す・引く・そろえる',
+  icon: 'trophy',
+});
 
-function counter(type: 'goal' | 'win', name: string) {
+function counter(type: 'goal' | 'win', name: string, offer: Pick<KindOffer, 'label' | 'note' | 'icon'>): StepKind {
   return {
-    owns: (step) => step.type === type,
     name: () => name,
-    create: () => ({ type, delta: 1 }),
+    offer: { tab: 'gimmick', ...offer, create: () => ({ type, delta: 1 }) },
     Fields: CounterFields,
-  } satisfies StepKind;
+  };
 }
 
 /** The largest number that a shared rule may bring. */
@@ -62,9 +69,15 @@ function withCounterMode({ type }: Step, mode: 'add' | 'set'): Step {
 }
 
 export const roulette = {
-  owns: ({ type }) => type === 'roulette',
   name: () => 'ギフト一覧のルーレット',
-  create: () => ({ type: 'roulette', rouletteTagId: null, seconds: 15 }),
+  offer: {
+    tab: 'overlay',
+    label: 'ギフト一覧のルーレット',
+    note: 'ギフト一覧の上で光が回って1つ選ぶ',
+    icon: 'slot',
+    art: 'step/giftlist',
+    create: () => ({ type: 'roulette', rouletteTagId: null, seconds: 15 }),
+  },
   Fields: ({ step, onChange }) => (
     <>
       <Select
@@ -100,9 +113,14 @@ const MULTIPLIED = normMultTargets(null);
 const TARGETS = { action: 'アクション', coin: 'コイン', ranking: 'ランキング' };
 
 export const multiplier = {
-  owns: ({ type }) => type === 'multiplier',
   name: () => '倍率',
-  create: () => ({ type: 'multiplier', factor: 2, seconds: 30, targets: MULTIPLIED }),
+  offer: {
+    tab: 'gimmick',
+    label: '倍率',
+    note: 'ギフトを2倍などにする',
+    icon: 'close',
+    create: () => ({ type: 'multiplier', factor: 2, seconds: 30, targets: MULTIPLIED }),
+  },
   Fields({ step, onChange }) {
     const targets = asRecord(step.targets ?? MULTIPLIED);
     return (

@@ -14,16 +14,21 @@ const text = (value: unknown) => textOf(value ?? '');
 
 /** A device is told to do something. */
 export const switchbot = {
-  owns: ({ type, target }) => type !== 'wait' && target === 'switchbot',
   name: () => 'SwitchBot',
-  create: () => ({
-    target: 'switchbot',
-    type: 'command',
-    deviceId: '',
-    deviceType: '',
-    command: '',
-    parameter: null,
-  }),
+  offer: {
+    tab: 'real',
+    label: 'SwitchBot',
+    note: '家電を動かす',
+    icon: 'bulb',
+    create: () => ({
+      target: 'switchbot',
+      type: 'command',
+      deviceId: '',
+      deviceType: '',
+      command: '',
+      parameter: null,
+    }),
+  },
   repeats: REPEATS,
   note: () => sbProblem.value,
   Fields(props) {
@@ -39,8 +44,8 @@ export const switchbot = {
 
 /** Several devices at once, as the streamer has put them together in SwitchBot's own app. */
 export const switchbotScene = {
-  owns: ({ type, target }) => type === 'scene' && target === 'switchbot',
   name: () => 'SwitchBot',
+  offer: null,
   note: () => sbProblem.value,
   Fields({ step, onChange }) {
     useEffect(readSwitchbot, []);

@@ -3,9 +3,8 @@ import { NumberField } from '../../ui/index.ts';
 import type { StepKind } from '../step-kind.ts';
 
 export const wait = {
-  owns: ({ type }) => type === 'wait',
   name: () => '待機',
-  create: () => ({ type: 'wait', sec: 3 }),
+  offer: null,
   Fields: ({ step, onChange }) => (
     <>
       <NumberField
@@ -21,3 +20,5 @@ export const wait = {
     </>
   ),
 } satisfies StepKind;
+
+export const newWait = () => ({ type: 'wait', sec: 3 });

@@ -1,4 +1,5 @@
 import { numberOr } from '../../../../rules/values.ts';
+import { boot } from '../../boot.ts';
 import { NumberField, Select } from '../../ui/index.ts';
 import { REPEATS } from '../repeats.ts';
 import type { StepKind } from '../step-kind.ts';
@@ -11,9 +12,15 @@ const STIMULI = [
 ];
 
 export const pavlok = {
-  owns: ({ type }) => type === 'pavlok',
   name: () => 'Pavlok',
-  create: () => ({ type: 'pavlok', target: 'pavlok', stimulus: 'zap', value: 30 }),
+  offer: {
+    tab: 'real',
+    label: 'Pavlok',
+    note: '電気ショック',
+    icon: 'bolt',
+    isOffered: () => boot.STUDIO_PAVLOK,
+    create: () => ({ type: 'pavlok', target: 'pavlok', stimulus: 'zap', value: 30 }),
+  },
   repeats: { ...REPEATS, most: () => MOST_IN_A_ROW },
   Fields: ({ step, onChange }) => (
     <Select
