@@ -6,6 +6,7 @@ import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 
+const startedBy = process.ppid;
 const { PRACTICE_GAME_PORT, PRACTICE_GAME_ENDS, PRACTICE_ROOM } = process.env;
 /** Whoever knows it may shake the ground. */
 const KEY = 'Bearer quakefold-listener';
@@ -39,5 +40,4 @@ function tell(what: string) {
   if (PRACTICE_ROOM) fetch(`${PRACTICE_ROOM}/happened`, told).catch(() => {});
 }
 
-const startedBy = process.ppid;
 if (PRACTICE_GAME_ENDS) setInterval(() => process.ppid !== startedBy && process.exit(), 1000);

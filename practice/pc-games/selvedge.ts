@@ -5,6 +5,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+const startedBy = process.ppid;
 const { PRACTICE_GAME_ENDS, PRACTICE_ROOM } = process.env;
 const here = import.meta.dirname;
 const config = join(here, 'override.cfg');
@@ -28,5 +29,4 @@ function tell(what: string) {
   if (PRACTICE_ROOM) fetch(`${PRACTICE_ROOM}/happened`, told).catch(() => {});
 }
 
-const startedBy = process.ppid;
 setInterval(() => PRACTICE_GAME_ENDS && process.ppid !== startedBy && process.exit(), 1000);

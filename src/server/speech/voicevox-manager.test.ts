@@ -61,7 +61,13 @@ test('it installs itself over what a killed program has left, and speaks as it i
   await expect(manager.synth('a', 99, {})).rejects.toThrow('HTTP 422');
 });
 
+/** Hangs when it is told to. One that the system has stopped would outlive a test run that is broken off. */
+const HANGING = `import { Server } from 'node:http';
+process.on('SIGUSR2', () => { Server.prototype.emit = () => true; });
+${ENGINE_PROGRAM}`;
+
 test('an engine that dies or hangs is back a moment later', async () => {
+  offer('0.0.0', { 'engine/run.mts': HANGING });
   shortenPauses('endIfHung');
   await manager.ensure();
   const first = pidOf('0.0.0');
@@ -71,7 +77,7 @@ test('an engine that dies or hangs is back a moment later', async () => {
   await ready('0.0.0');
 
   const second = pidOf('0.0.0');
-  process.kill(second, 'SIGSTOP');
+  process.kill(second, 'SIGUSR2');
   await expect(speaks()).rejects.toThrow();
   await vi.waitFor(() => expect(manager.status().phase).toBe('starting'));
   await ready('0.0.0');

@@ -19,6 +19,7 @@ beforeEach(async () => {
   folder = testFolder();
   port = await freePort();
   vi.stubEnv('PRACTICE_MOD_PORT', String(port));
+  vi.stubEnv('PRACTICE_GAME_ENDS', 'with the test');
   cpSync(MODS, mods(), { recursive: true });
   changeManifest('selvedge', { url: `http://localhost:${port}/action/` });
   installer = newInstaller();

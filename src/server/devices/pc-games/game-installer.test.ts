@@ -23,6 +23,7 @@ beforeEach(async () => {
   userData = testFolder();
   port = await freePort();
   vi.stubEnv('PRACTICE_GAME_PORT', String(port));
+  vi.stubEnv('PRACTICE_GAME_ENDS', 'with the test');
   games = newInstaller();
   offer('1');
 });
@@ -57,7 +58,8 @@ const until = (expected: Partial<GameStatus>) =>
 /** Starts the game, and waits until it listens. */
 async function play(version: string) {
   expect(await games.launch(GAME)).toBe(true);
-  const pid = await vi.waitFor(() => Number(readFileSync(folder(version, 'game', 'pid'), 'utf8')), 10_000);
+  // While it is being written, the file is empty.
+  const pid = await vi.waitFor(() => Number(readFileSync(folder(version, 'game', 'pid'), 'utf8') || expect.fail()));
   pids.push(pid);
   return () => {
     pids.length = 0;
