@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { extname, join } from 'node:path';
 import express from 'express';
 import { createAnswers, type ToldAnswers } from './answers.ts';
-import type { StreamerData } from './site/streamer-data.ts';
+import type { StreamerData } from './site/data/streamer-data.ts';
 
 /** The outside service in which the operators answer. The streamer's page asks it directly. */
 export interface PracticeChat extends ToldAnswers {

@@ -12,11 +12,11 @@ import { environmentFor } from './preload.ts';
 import { startKickEvening, startTwitchEvening, startYoutubeEvening } from './quiet-evenings.ts';
 import { browserWithWristbands } from './room/bluetooth.ts';
 import { startPracticeRoom } from './room/index.ts';
-import { earlierEvenings } from './site/earlier-evenings.ts';
-import { earlierMessages } from './site/help.ts';
-import { roomEvening } from './site/room-evening.ts';
-import { signInAddress } from './site/sign-in-page.ts';
-import { sellingStreamer } from './site/store.ts';
+import { earlierMessages } from './site/account/help.ts';
+import { signInAddress } from './site/account/sign-in-page.ts';
+import { earlierEvenings } from './site/data/earlier-evenings.ts';
+import { roomEvening } from './site/data/room-evening.ts';
+import { sellingStreamer } from './site/store/index.ts';
 import { startPracticeSite } from './site.ts';
 import { startTiktokEvening } from './tiktok-evening.ts';
 

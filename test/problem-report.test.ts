@@ -3,7 +3,7 @@ import { mkdirSync, openSync, writeFileSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { earlierEvenings } from '../practice/site/earlier-evenings.ts';
+import { earlierEvenings } from '../practice/site/data/earlier-evenings.ts';
 import { type PracticeSite, startPracticeSite } from '../practice/site.ts';
 import { cleanUp, startTestServer, type TestServer } from './server.ts';
 

@@ -6,7 +6,7 @@ import type { Socket } from 'socket.io-client';
 import { expect, vi } from 'vitest';
 import { environmentFor, type LedHosts } from '../practice/preload.ts';
 import { startPracticeRcon } from '../practice/rcon.ts';
-import type { SiteRow } from '../practice/site/streamer-data.ts';
+import type { SiteRow } from '../practice/site/data/streamer-data.ts';
 import { startPracticeSite } from '../practice/site.ts';
 import type { LocalOverlayPayload } from '../src/rules/overlay/overlay-payload.ts';
 import { cleanUp, startTestServer } from './server.ts';

@@ -1,5 +1,5 @@
 import { chromium } from 'playwright-core';
-import type { StreamerData } from '../../practice/site/streamer-data.ts';
+import type { StreamerData } from '../../practice/site/data/streamer-data.ts';
 import { findBrowser } from '../../src/common/browser.ts';
 import { earlierVisits } from '../browser.ts';
 import { hands, startStudio } from '../editor/studio.ts';

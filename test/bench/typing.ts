@@ -1,5 +1,5 @@
 import { chromium, type Page } from 'playwright-core';
-import { command, rulesOf } from '../../practice/site/first-evening.ts';
+import { command, rulesOf } from '../../practice/site/data/first-evening.ts';
 import { findBrowser } from '../../src/common/browser.ts';
 import { earlierVisits } from '../browser.ts';
 import { startStudio } from '../editor/studio.ts';

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
-import { signInAddress } from '../../practice/site/sign-in-page.ts';
+import { signInAddress } from '../../practice/site/account/sign-in-page.ts';
 import { startPracticeSite } from '../../practice/site.ts';
 import { headlessBrowser } from '../headless-browser.ts';
 import { cleanUp, freePort, startTestServer, testFolder } from '../server.ts';

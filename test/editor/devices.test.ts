@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { MODS, practiceSteam } from '../../practice/pc-games/steam.ts';
 import { environmentFor } from '../../practice/preload.ts';
 import { startPracticeRoom } from '../../practice/room/index.ts';
-import { roomEvening } from '../../practice/site/room-evening.ts';
+import { roomEvening } from '../../practice/site/data/room-evening.ts';
 import type { ServerToShell, ShellToServer } from '../../src/common/process-messages.ts';
 import { usePractice } from '../browser.ts';
 import { freePort, testFolder } from '../server.ts';

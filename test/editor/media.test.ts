@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import type { Answer } from '../../practice/answers.ts';
-import { playMelody } from '../../practice/site/sounds.ts';
+import { playMelody } from '../../practice/site/media/sounds.ts';
 import { asRecord } from '../../src/rules/values.ts';
 import { inPage, usePractice } from '../browser.ts';
 import { hands, startStudio } from './studio.ts';

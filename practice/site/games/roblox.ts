@@ -1,0 +1,71 @@
+import type { Express } from 'express';
+import type { RobloxState } from '../../../src/rules/device-records.ts';
+import type { Step } from '../../../src/rules/records.ts';
+import { tellRoom } from '../../room/tell.ts';
+import { siteOf } from '../answers.ts';
+
+const CODE_MS = 10 * 60_000;
+/** Then the player has typed the code into the game. */
+const TYPING_MS = 8_000;
+const PICKS = [
+  { id: 'fendaro-egg', label: '卵を落とす', group: 'Fendaro' },
+  { id: 'fendaro-storm', label: '嵐を呼ぶ', group: 'Fendaro' },
+  { id: 'jump', label: '大ジャンプ' },
+];
+
+/** The line to the streamer's player on Roblox, whose games fetch from the site what they are to do. */
+export function mountRoblox(app: Express): void {
+  let code: RobloxState['code'];
+  let link: Pick<RobloxState, 'robloxUserId' | 'linkedAt'> | null = null;
+
+  const enter = () => {
+    if (!code) return;
+    code = undefined;
+    link = { robloxUserId: 4021, linkedAt: Date.now() };
+  };
+  const state = (address: string): RobloxState => {
+    if (code && code.expiresAt < Date.now()) code = undefined;
+    const launchData = code && !link ? `?launchData=${code.code}` : '';
+    return {
+      allowed: true,
+      enabled: true,
+      picks: PICKS,
+      paired: link !== null,
+      ...link,
+      live: link !== null && Date.now() - Number(link.linkedAt) > TYPING_MS,
+      ...(code && { code }),
+      launch: { fendaro: `${address}/roblox/fendaro${launchData}` },
+    };
+  };
+
+  app.get('/api/web/roblox', (request, response) => {
+    response.json(state(siteOf(request)));
+  });
+  app.post('/api/web/roblox/code', (request, response) => {
+    code = { code: String(Math.floor(100_000 + Math.random() * 900_000)), expiresAt: Date.now() + CODE_MS };
+    setTimeout(enter, TYPING_MS).unref();
+    response.json(state(siteOf(request)));
+  });
+  app.post('/api/web/roblox/unlink', (request, response) => {
+    link = null;
+    response.json(state(siteOf(request)));
+  });
+  app.post('/api/web/roblox/run', ({ body: { steps, times, label } }, response) => {
+    if (!link) {
+      response.status(409).json({ error: 'not linked', message: 'Roblox とつながっていません' });
+      return;
+    }
+    for (const { pick } of steps as Step[]) {
+      const name = PICKS.find(({ id }) => id === pick)?.label ?? String(pick);
+      void tellRoom('Roblox', `${name} ×${times}（${label}）`);
+    }
+    response.json({ ok: true });
+  });
+}
+
+/** The game itself, which a browser opens. */
+export function mountRobloxGame(app: Express): void {
+  app.get('/roblox/:game', ({ params: { game } }, response) => {
+    response.type('html').send(`<!doctype html><meta charset="utf-8"><title>${game}</title><p>Roblox（練習用）`);
+  });
+}

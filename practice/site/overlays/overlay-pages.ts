@@ -1,0 +1,62 @@
+import { join } from 'node:path';
+import express, { type Express } from 'express';
+import type { Server, Socket } from 'socket.io';
+import { normalizeRankings } from '../../../src/rules/overlay/account-overlay.ts';
+import type { OverlayGift } from '../../../src/rules/overlay/overlay-feed.ts';
+import type { LocalOverlayPayload } from '../../../src/rules/overlay/overlay-payload.ts';
+import { metricOf } from '../../../src/rules/overlay/overlay-payload.ts';
+import { readPage } from '../../../src/server/lib/page.ts';
+import { overlayPageFile } from '../../../src/server/overlay/overlay-page.ts';
+import type { StreamerData } from '../data/streamer-data.ts';
+
+const ROOT = join(import.meta.dirname, '..', '..', '..');
+/** Stands in the address of the streamer's overlays. */
+export const TOKEN = 'practice-overlays';
+
+/**
+ * The streamer's overlays on the member site, at "/o/<token>": the program's own pages, fed by what the program tells on
+ * its realtime line.
+ */
+export function mountOverlayPages(app: Express, realtime: Server, data: StreamerData): void {
+  // The looks of the rankings are the site's own matter.
+  const looks = () => normalizeRankings(data.account('account_ranking'));
+  let shown: LocalOverlayPayload | null = null;
+  /** Viewers who have followed before. */
+  const followers = new Set<string>();
+
+  app.post('/api/overlay/token', (_request, response) => {
+    response.json({ token: TOKEN });
+  });
+
+  app.get(`/o/${TOKEN}`, ({ query }, response) => {
+    const globals = {
+      ...(shown && { __OVERLAY_BOOT: shown }),
+      ...(query.view === 'ranking' && { __RANK_SETTINGS: looks()[metricOf(query.metric)] }),
+    };
+    response.send(readPage(ROOT, overlayPageFile(query.view), globals));
+  });
+  app.use(express.static(join(ROOT, 'public')));
+
+  realtime.on('connection', (socket) => {
+    if (!isProgram(socket)) {
+      socket.join('overlays');
+      if (shown) socket.emit('overlay:update', shown);
+      return;
+    }
+    const overlays = realtime.to('overlays');
+    socket.on('overlay:update', (update) => {
+      shown = { ...update, rankingSettings: looks() };
+      overlays.emit('overlay:update', shown);
+    });
+    socket.on('gift:received', (gift: OverlayGift) => overlays.emit('overlay:gift', gift));
+    socket.on('roulette:spin', (spin) => overlays.emit('roulette:spin', spin));
+    socket.on('viewer:follow', ({ viewerId }, answer) => {
+      answer({ had: followers.has(viewerId) });
+      followers.add(viewerId);
+    });
+  });
+}
+
+export function isProgram({ handshake }: Pick<Socket, 'handshake'>): boolean {
+  return handshake.auth.role === 'app';
+}

@@ -1,0 +1,66 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Express } from 'express';
+import type { Server } from 'socket.io';
+import type { StreamerData } from '../data/streamer-data.ts';
+import { isProgram } from '../overlays/overlay-pages.ts';
+
+const ANSWER_LIMIT_MS = 3000;
+const LINES = 8;
+
+/** The member site on the streamer's phone, at "/phone": its buttons reach the program while the streamer plays. */
+export function mountPhone(app: Express, realtime: Server, data: StreamerData): void {
+  let isLive = false;
+  let numbers = { win: 0, goal: 0 };
+  const lines: string[] = [];
+  const program = () => [...realtime.sockets.sockets.values()].findLast(isProgram);
+
+  realtime.on('connection', (socket) => {
+    if (!isProgram(socket)) return;
+    socket.on('broadcaster:state', ({ broadcasting }) => {
+      isLive = broadcasting;
+    });
+    socket.on('overlay:update', ({ metrics, settings }) => {
+      numbers = { win: metrics.winCurrent, goal: metrics.goalCurrent ?? settings.winGoal };
+    });
+    socket.on('app:log', ({ msg }) => {
+      lines.unshift(msg);
+      lines.length = Math.min(lines.length, LINES);
+    });
+  });
+
+  app.get('/phone', (_request, response) => {
+    response.type('html').send(readFileSync(join(import.meta.dirname, 'phone.html'), 'utf8'));
+  });
+  app.get('/phone/state', (_request, response) => {
+    const rules = data.rows('actions').map(({ id, name, set_id }) => ({ id, name, set_id }));
+    const isConnected = program() !== undefined;
+    response.json({
+      isConnected,
+      isLive,
+      numbers,
+      lines,
+      rules,
+      sets: data.rows('sets').map(({ id, name }) => ({ id, name })),
+    });
+  });
+
+  /** Answers with what the phone shows: nothing when it has worked. */
+  app.post('/phone/press', async ({ body: { event, payload } }, response) => {
+    const say = (message: string) => response.json({ message });
+    const socket = program();
+    if (!socket) {
+      say('PCアプリがつながっていません');
+    } else if (event === 'app:stop-tiktok') {
+      // This one isn't answered.
+      socket.emit(event);
+      say(isLive ? '' : 'いまはライブにつながっていません');
+    } else {
+      const answer = await socket
+        .timeout(ANSWER_LIMIT_MS)
+        .emitWithAck(event, payload)
+        .catch(() => ({ message: 'PCアプリから返事がありません' }));
+      say(answer.ok ? '' : (answer.message ?? 'PCアプリではできませんでした'));
+    }
+  });
+}
