@@ -7,6 +7,7 @@ import { followCounters } from './counters/index.ts';
 import { startFirstLive } from './first-live/index.ts';
 import { Frame } from './frame/frame.tsx';
 import { findLiveMonitor, LiveMonitor } from './frame/live-monitor.tsx';
+import { followOtherWindows } from './frame/other-windows.ts';
 import { keepScrollPlaces } from './frame/scroll-places.ts';
 import { onServerEvent, sendCommand } from './frame/server-events.ts';
 import { keepOutFiles } from './frame/stray-files.ts';
@@ -77,6 +78,7 @@ const steps = {
   startStreamAddress,
   keepOutFiles,
   saveOnLeaving,
+  followOtherWindows,
   showPage,
   tellTimeZone,
   nameForOthers,

@@ -44,7 +44,7 @@ function createSettings(setId: number, game: WebGame): GameSettings {
   const address = `/api/web/games/${encodeURIComponent(game.id)}/set/${setId}?dev=pc`;
   const shown = signal<Shown>({ stored: null, declaration: null, rules: [], giftList: null, problem: '' });
 
-  async function read(): Promise<Answer<GameValues>> {
+  async function read({ isQuiet }: { isQuiet: boolean }): Promise<Answer<GameValues>> {
     const [declared, answer, giftList] = await Promise.all([
       ask<GameDeclaration>('GET', `${game.path}game.json`),
       ask<{ settings?: GameValues; previewRules?: readonly GameRule[] }>('GET', address),
@@ -54,6 +54,7 @@ function createSettings(setId: number, game: WebGame): GameSettings {
     const failed = [answer, declared].find(({ ok }) => !ok);
     const problem = failed ? (failed.status ? `HTTP ${failed.status}` : '通信エラー') : '';
     if (problem) console.warn(`[webgame] ギフト一覧の設定を読めませんでした: ${problem}`);
+    if (failed && isQuiet) return { ...failed, ok: false, data: {} };
     if (!answer.ok) {
       shown.value = { ...shown.peek(), problem };
       return answer;

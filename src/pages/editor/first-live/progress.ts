@@ -26,17 +26,21 @@ export function restoreProgress(): void {
 }
 
 export function setStyle(style: Style): void {
-  change({ style });
+  change(() => ({ style }));
 }
 
 export function mark(id: StepId, isDone: boolean): void {
-  const others = stored.peek().marks.filter((one) => one !== id);
-  change({ marks: isDone ? [...others, id] : others });
+  change(({ marks }) => {
+    const others = marks.filter((one) => one !== id);
+    return { marks: isDone ? [...others, id] : others };
+  });
 }
 
 /** Both are written, for either may come from an earlier version, whose record counts only while these are missing. */
-function change(fields: Partial<Progress>) {
-  const next = { ...stored.peek(), ...fields };
+function change(fieldsOf: (progress: Progress) => Partial<Progress>) {
+  // Another window may have gone on since.
+  if (remembered(MARKS) !== null) restoreProgress();
+  const next = { ...stored.peek(), ...fieldsOf(stored.peek()) };
   stored.value = next;
   remember(STYLE, next.style);
   remember(MARKS, JSON.stringify(next.marks));

@@ -76,11 +76,12 @@ function settingsOf(slot: Slot): Settings {
   const settings: Settings = createSavedRecord<OverlaySettings>({
     pauseMs: PAUSE_MS,
     readAgain: readSettings,
-    async read() {
+    async read({ isQuiet }) {
       const path = `/api/web/overlay-settings?setId=${slot.setId}&slot=${slot.slot}`;
       const answer = settingsIn<OverlaySettings>(await ask('GET', path));
       // Once, and not each time that it is tried again.
-      if (!answer.ok && !settings.hasReadFailed.peek()) pcToast('設定を読み込めませんでした。通信を確認してください。');
+      const isTold = isQuiet || settings.hasReadFailed.peek();
+      if (!answer.ok && !isTold) pcToast('設定を読み込めませんでした。通信を確認してください。');
       return answer;
     },
     async save(value, { keepalive }) {

@@ -2,15 +2,18 @@ import { computed, effect } from '@preact/signals';
 import type { WebAction, WebRoulette } from '../../../rules/editor-records.ts';
 import { normalizeGiftName, rouletteDisplayOf, rouletteModeOf } from '../../../rules/matching/trigger-match.ts';
 import { giftOf } from '../../../rules/web-action.ts';
-import { askFor } from '../saving/request.ts';
+import { type Answer, askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { currentSetId } from '../sets/index.ts';
 
-export const rouletteList = createStore<readonly WebRoulette[]>((setId) =>
-  askFor(`/api/web/roulettes?setId=${setId}`, ({ roulettes = [] }: { roulettes?: readonly Partial<WebRoulette>[] }) =>
-    roulettes.map(completed),
-  ),
-);
+export function askRoulettes(setId: number | string): Promise<Answer<readonly WebRoulette[]>> {
+  return askFor(
+    `/api/web/roulettes?setId=${setId}`,
+    ({ roulettes = [] }: { roulettes?: readonly Partial<WebRoulette>[] }) => roulettes.map(completed),
+  );
+}
+
+export const rouletteList = createStore<readonly WebRoulette[]>(askRoulettes);
 /** Null until those of the open set are read: a step's roulette is not gone because nobody has looked. */
 export const { value: roulettes, state: roulettesState } = rouletteList;
 

@@ -2,11 +2,12 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { WebRoulette } from '../../../rules/editor-records.ts';
 import { isSame } from '../saving/history.ts';
 import { ask, failureText } from '../saving/request.ts';
+import { type Keyed, withKnownKeys, withoutKey } from '../saving/row-keys.ts';
 import { registerSave } from '../saving/save-gate.ts';
 import { createSavedRecord, type SavedRecord } from '../saving/saved-record.ts';
 import { pcToast } from '../ui/index.ts';
 import { namedItems } from './chances.ts';
-import { changeRoulettes, loadRoulettes, rouletteList, roulettes } from './roulette-list.ts';
+import { askRoulettes, changeRoulettes, loadRoulettes, rouletteList, roulettes } from './roulette-list.ts';
 
 /** A roulette while the streamer works on it. It saves itself. */
 export interface RouletteEditing {
@@ -24,8 +25,7 @@ export type RouletteDraft = Readonly<
   Pick<WebRoulette, 'name' | 'color' | 'mode' | 'display'> & { items: readonly ItemRow[] }
 >;
 
-/** The key stays with the row when it is moved, and so do the caret in it and a picture that is still to come. */
-export type ItemRow = WebRoulette['items'][number] & Readonly<{ key: number }>;
+export type ItemRow = Keyed<WebRoulette['items'][number]>;
 
 const PAUSE_MS = 600;
 
@@ -37,16 +37,16 @@ export const editedRoulette: ReadonlySignal<RouletteEditing | null> = edited;
 const unfinished = new Map<number, RouletteEditing>();
 
 let lastKey = 0;
+const newKey = () => ++lastKey;
 
 export function newItem(): ItemRow {
-  return { key: ++lastKey, name: '', pct: null, image: null };
+  return { key: newKey(), name: '', pct: null, image: null };
 }
 
-export async function beginEditRoulette(roulette: WebRoulette): Promise<void> {
+export function beginEditRoulette(roulette: WebRoulette): void {
   endEditRoulette();
   const editing = unfinished.get(roulette.id) ?? createEditing(roulette);
   unfinished.set(roulette.id, editing);
-  if (!editing.record.value.value) await editing.record.read();
   edited.value = editing;
 }
 
@@ -84,18 +84,25 @@ function createEditing(roulette: WebRoulette): RouletteEditing {
   const setId = Number(rouletteList.owner.value);
   const arriving = signal<ReadonlyMap<number, Promise<string | null>>>(new Map());
 
-  /** No save has failed since the last one that worked: perhaps it did arrive. */
-  let isKnown = true;
-  const record = createSavedRecord<RouletteDraft>({
+  /** As the server has it. Null while nobody knows. */
+  let stored: WebRoulette | null = roulette;
+  const record: SavedRecord<RouletteDraft> = createSavedRecord<RouletteDraft>({
     pauseMs: PAUSE_MS,
-    read: async () => ({ ok: true, status: 200, data: draftOf(roulette), message: '' }),
+    first: draftOf(roulette),
+    storedPart: (draft) => ({ ...draft, items: draft.items.map(withoutKey) }),
+    async read() {
+      const answer = await askRoulettes(setId);
+      stored = (answer.ok && answer.data.find((one) => one.id === id)) || null;
+      if (!answer.ok) return answer;
+      return stored ? { ...answer, data: draftOf(stored, record.value.peek()) } : { ...answer, ok: false, data: {} };
+    },
     async save(draft, { keepalive }) {
-      const shown = roulettes.value?.find((one) => one.id === id) ?? roulette;
-      const fields = fieldsOf(draft, shown);
+      const fields = fieldsOf(draft, stored ?? roulettes.value?.find((one) => one.id === id) ?? roulette);
       // Only a row that isn't finished yet has changed.
-      if (isKnown && isSame(shown, fields)) return { ok: true, status: 200, data: draft, message: '' };
+      if (stored && isSame(stored, fields)) return { ok: true, status: 200, data: draft, message: '' };
       const answer = await ask('POST', `/api/web/roulettes/${id}`, { body: { setId, ...fields }, keepalive });
-      isKnown = answer.ok;
+      // One that failed did arrive, perhaps.
+      stored = answer.ok && stored ? { ...stored, ...fields } : null;
       if (answer.status === 404) forgetEditing(id);
       if (answer.ok) {
         changeRoulettes(setId, (all) => all.map((one) => (one.id === id ? { ...one, ...fields } : one)));
@@ -135,13 +142,27 @@ function createEditing(roulette: WebRoulette): RouletteEditing {
   return editing;
 }
 
-function draftOf({ name, color, mode, display, items }: WebRoulette): RouletteDraft {
-  return { name, color, mode, display, items: items.map((item) => ({ ...newItem(), ...item })) };
+/** On top of what is on the page already. What isn't finished there stays: the server has never heard of it. */
+function draftOf({ name, color, mode, display, items }: WebRoulette, shown?: RouletteDraft | null): RouletteDraft {
+  if (shown && !isFinished(shown)) return { ...shown, name, color };
+  const known = shown?.items ?? [];
+  const rows = withKnownKeys(items, known, { newKey, formOf });
+  const begun = known.filter((row) => !row.name.trim());
+  const isNews = rows.map(formOf).join() !== namedItems(known).map(formOf).join();
+  return { name, color, mode, display, items: isNews ? [...rows, ...begun] : known };
+}
+
+function formOf({ name, pct, image }: WebRoulette['items'][number]): string {
+  return JSON.stringify([name.trim(), pct, image]);
+}
+
+function isFinished({ mode, items }: Pick<RouletteDraft, 'mode' | 'items'>): boolean {
+  return mode !== 'items' || namedItems(items).length > 0;
 }
 
 /** What is sent. A roulette never loses its name, nor becomes one of items without any: it could not spin. */
 function fieldsOf({ name, color, mode, display, items }: RouletteDraft, shown: WebRoulette) {
-  const named = namedItems(items).map(({ key, ...item }) => ({ ...item, name: item.name.trim() }));
-  const isFinished = mode !== 'items' || named.length > 0;
-  return { name: name.trim() || shown.name, color, ...(isFinished && { mode, display, items: named }) };
+  const named = namedItems(items).map((item) => ({ ...withoutKey(item), name: item.name.trim() }));
+  const finished = isFinished({ mode, items }) && { mode, display, items: named };
+  return { name: name.trim() || shown.name, color, ...finished };
 }

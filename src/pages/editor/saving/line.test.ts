@@ -57,7 +57,8 @@ test('what has failed is done again when the line is back, saves first, and noth
 
   for (const path of ['/look', '/games', '/api/site-ping']) failing.delete(path);
   await vi.advanceTimersByTimeAsync(1000);
-  expect(asked.slice(2, 6)).toEqual(['GET /api/site-ping', 'PUT /look', 'GET /games', 'GET /broken']);
+  // The save takes along what others have changed.
+  expect(asked.slice(2, 7)).toEqual(['GET /api/site-ping', 'GET /look', 'PUT /look', 'GET /games', 'GET /broken']);
   expect([record.state.value.is, games?.state.value.is]).toEqual(['saved', 'there']);
   await vi.advanceTimersByTimeAsync(600_000);
   expect(askedFor('/broken')).toHaveLength(1);

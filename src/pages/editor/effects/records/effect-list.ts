@@ -1,12 +1,14 @@
 import { asList } from '../../../../rules/values.ts';
-import { askFor } from '../../saving/request.ts';
+import { type Answer, askFor } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 import type { StoredEffect } from './effect.ts';
 
+export function askEffects(): Promise<Answer<readonly StoredEffect[]>> {
+  return askFor('/api/web/effects', ({ effects }: { effects?: unknown }) => asList(effects) as readonly StoredEffect[]);
+}
+
 /** The streamer's effects as the member site has them. One further up is drawn in front of those below it. */
-const list = createStore<readonly StoredEffect[]>(() =>
-  askFor('/api/web/effects', ({ effects }: { effects?: unknown }) => asList(effects) as readonly StoredEffect[]),
-);
+const list = createStore(askEffects);
 export const { value: effects, state: effectsState, read: readEffects } = list;
 
 export function findEffect(id: number | null): StoredEffect | undefined {

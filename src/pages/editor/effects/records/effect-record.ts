@@ -2,16 +2,8 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { makeOnce } from '../../saving/make-once.ts';
 import { type Answer, ask, type Success } from '../../saving/request.ts';
 import { createSavedRecord, type SavedRecord } from '../../saving/saved-record.ts';
-import {
-  bodyOf,
-  type EditedEffect,
-  type EffectBody,
-  editedOf,
-  type StoredEffect,
-  storedForm,
-  withNews,
-} from './effect.ts';
-import { effects, findEffect, putEffect, readEffects } from './effect-list.ts';
+import { bodyOf, type EditedEffect, type EffectBody, editedOf, type StoredEffect, storedForm } from './effect.ts';
+import { askEffects, effects, putEffect, readEffects } from './effect-list.ts';
 import { failText, say } from './requests.ts';
 
 const PAUSE_MS = 700;
@@ -27,9 +19,11 @@ export interface OpenedEffect {
   drop(): void;
 }
 
+/** Not yet made, or deleted elsewhere. */
+const NOT_THERE = { ok: false, status: 404, data: {}, message: '' } as const;
+
 let lastKey = 0;
 
-/** Its value is there once its record has been read. */
 export function openEffect(first: EffectBody & { id?: number }): OpenedEffect {
   const id = signal<number | null>(first.id ?? null);
   let isDropped = false;
@@ -48,10 +42,9 @@ export function openEffect(first: EffectBody & { id?: number }): OpenedEffect {
     },
     update: (made, body) => update(made.id, body),
     async alike(sent) {
-      const answer = await ask<{ effects?: readonly StoredEffect[] }>('GET', '/api/web/effects');
+      const answer = await askEffects();
       if (!answer.ok) return answer;
-      const { effects: all = [] } = answer.data;
-      return { ...answer, data: all.filter((effect) => storedForm(effect) === storedForm(sent)) };
+      return { ...answer, data: answer.data.filter((effect) => storedForm(effect) === storedForm(sent)) };
     },
     known: () => effects.peek() ?? [],
   });
@@ -81,10 +74,15 @@ export function openEffect(first: EffectBody & { id?: number }): OpenedEffect {
   const record: SavedRecord<EditedEffect> = createSavedRecord<EditedEffect>({
     pauseMs: PAUSE_MS,
     keepsUndone: true,
+    first: editedOf(first),
+    storedPart: bodyOf,
     async read() {
-      const stored = findEffect(id.peek()) ?? first;
-      const shown = record.value.peek();
-      return success(shown ? withNews(shown, stored) : editedOf(stored));
+      const own = id.peek();
+      if (own === null) return NOT_THERE;
+      const answer = await askEffects();
+      if (!answer.ok) return answer;
+      const stored = answer.data.find((effect) => effect.id === own);
+      return stored ? success(editedOf(stored, record.value.peek()?.items)) : NOT_THERE;
     },
     async save(effect, { keepalive }) {
       if (isDropped) return success(effect);

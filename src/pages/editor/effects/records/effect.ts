@@ -1,6 +1,7 @@
 import { type EffectOptions, hasPlayable, NAME_MAX, normalizeEffect } from '../../../../rules/matching/effects.ts';
 import type { Trigger } from '../../../../rules/records.ts';
 import { cutText } from '../../../../rules/text.ts';
+import { type Keyed, withKnownKeys, withoutKey } from '../../saving/row-keys.ts';
 
 /**
  * A screen effect: one trigger, and what it then shows and plays. The member site cleans what it is sent, so here nothing
@@ -41,8 +42,7 @@ export type StoredItem = Readonly<{
   layer?: 'front' | 'back';
   locked?: boolean;
 }>;
-/** The key stays with the item wherever it is moved, and never leaves this page. */
-export type EffectItem = StoredItem & Readonly<{ key: number }>;
+export type EffectItem = Keyed<StoredItem>;
 
 export type Frame = Readonly<{ x: number; y: number; w: number; h: number }>;
 export type MediumKind = 'video' | 'image' | 'sound';
@@ -81,19 +81,17 @@ export function newItem(kind: keyof typeof NEW_ITEMS): EffectItem {
 
 /** What is sent of an effect. */
 export function bodyOf({ name, enabled, trigger, items, options }: EffectBody): EffectBody {
-  const withoutKey = ({ key: _, ...item }: StoredItem & { key?: number }) => item;
   return { name, enabled, trigger, items: items.map(withoutKey), options };
 }
 
-export function editedOf({ name, enabled, trigger, items, options }: EffectBody): EditedEffect {
-  return { name, enabled, trigger, items: items.map((item) => ({ ...item, key: ++lastKey })), options };
-}
-
-/** What is stored, on top of what is shown. What says the same is left alone: the streamer may be in its fields. */
-export function withNews(shown: EditedEffect, stored: EffectBody): EditedEffect {
-  const isNews = (name: keyof EffectBody) => storedForm({ ...stored, [name]: shown[name] }) !== storedForm(stored);
-  const news = Object.entries(editedOf(stored)).filter(([name]) => isNews(name as keyof EffectBody));
-  return { ...shown, ...Object.fromEntries(news) };
+/** `known`: the items that are on the page already. */
+export function editedOf(
+  { name, enabled, trigger, items, options }: EffectBody,
+  known: readonly EffectItem[] = [],
+): EditedEffect {
+  // The site cleans what it is sent, but for kinds that only a newer version knows.
+  const formOf = (item: StoredItem) => JSON.stringify(normalizeEffect({ items: [item] }).items[0] ?? item);
+  return { name, enabled, trigger, items: withKnownKeys(items, known, { newKey: () => ++lastKey, formOf }), options };
 }
 
 /** What the member site makes of it. */

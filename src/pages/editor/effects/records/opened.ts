@@ -1,6 +1,6 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { appConfirm } from '../../ui/index.ts';
-import { blank, type EditedEffect, type EffectBody, type EffectItem } from './effect.ts';
+import { blank, type EditedEffect, type EffectBody, type EffectItem, storedForm } from './effect.ts';
 import { effects, findEffect } from './effect-list.ts';
 import { type OpenedEffect, openEffect } from './effect-record.ts';
 
@@ -22,9 +22,8 @@ interface Opening {
 
 type Effect = EffectBody & { id?: number };
 
-async function open(wanted: Effect | null, { item = 0, withWindow = false }: Opening = {}) {
+function open(wanted: Effect | null, { item = 0, withWindow = false }: Opening = {}) {
   const next = wanted && openEffect(wanted);
-  await next?.record.read();
   now.value = next;
   selectedItem.value = edited.peek()?.items[item]?.key ?? null;
   isWindowOpen.value = withWindow && next !== null;
@@ -47,7 +46,7 @@ export async function switchTo(next: Effect, opening?: Opening): Promise<boolean
   }
   if (wish !== wishes) return false;
   left?.drop();
-  await open(findEffect(next.id ?? null) ?? next, opening);
+  open(findEffect(next.id ?? null) ?? next, opening);
   return true;
 }
 
@@ -62,9 +61,9 @@ export function newEffect(): Promise<boolean> {
 }
 
 /** Without saving it. */
-export function leaveEffect(): Promise<void> {
+export function leaveEffect(): void {
   now.peek()?.drop();
-  return open(effects.peek()?.[0] ?? null);
+  open(effects.peek()?.[0] ?? null);
 }
 
 export function changeEffect(fields: Partial<EditedEffect>): void {
@@ -88,10 +87,12 @@ export function followList(): void {
   });
 }
 
-async function followNews() {
+function followNews() {
   const shown = now.peek();
   if (!shown && !effects.peek()?.length) return;
-  const id = shown?.id.peek();
-  if (!shown || (id && !findEffect(id))) await leaveEffect();
-  else if (id) await shown.record.read();
+  const id = shown?.id.peek() ?? null;
+  const listed = findEffect(id);
+  const effect = edited.peek();
+  if (!shown || (id !== null && !listed)) leaveEffect();
+  else if (listed && effect && storedForm(listed) !== storedForm(effect)) void shown.record.read();
 }

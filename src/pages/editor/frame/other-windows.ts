@@ -1,0 +1,27 @@
+import { refreshDrawn } from '../saving/saved-record.ts';
+import { onServerEvent } from './server-events.ts';
+
+const PAUSE_MS = 2000;
+
+let lastAt = 0;
+let isDue = false;
+
+/** What is in view may have been changed in another window, on the phone or on the member site. */
+export function followOtherWindows(): void {
+  addEventListener('focus', refreshSoon);
+  onServerEvent('streamerUpdate', refreshSoon);
+  // Only the member site sends it, to its own pages.
+  onServerEvent('sync:poke', refreshSoon);
+}
+
+/** At once, but never twice within the pause. */
+function refreshSoon() {
+  if (isDue) return;
+  isDue = true;
+  const refresh = () => {
+    isDue = false;
+    lastAt = Date.now();
+    refreshDrawn();
+  };
+  setTimeout(refresh, Math.max(0, lastAt + PAUSE_MS - Date.now()));
+}
