@@ -72,6 +72,10 @@ test('what was just typed stays in the look that it was typed for', async () => 
   await set.choose('いつもの');
   await expect.poll(set.slot).toBe('いつもの');
   await expect.poll(() => barHeight(set.preview)).toBe(200);
+  // What was done in an earlier visit stays.
+  await set.page.keyboard.press('Control+z');
+  await set.page.getByText('これ以上戻せません').waitFor();
+  expect(await barHeight(set.preview)).toBe(200);
 
   // The window is closed before anything was sent, and while it is being sent.
   for (const [height, wait] of [

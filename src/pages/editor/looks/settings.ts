@@ -42,8 +42,9 @@ export function changeSettings(fields: Partial<OverlaySettings>): boolean {
   return isTaken;
 }
 
-/** Until another slot is edited, nothing is shown and nothing is taken. */
+/** Until another slot is edited, nothing is shown and nothing is taken. Whoever comes back finds no steps of this visit. */
 export function stopEditing(): void {
+  edited.peek()?.settings.forgetSteps();
   edited.value = null;
   opened.value = null;
 }

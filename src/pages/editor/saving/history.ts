@@ -12,6 +12,7 @@ export interface History<T> {
   /** Changes are one step until it ends. */
   note(before: T, fields: Partial<T>): void;
   endStep(): void;
+  forget(): void;
   /** Gives the fields to write. Null when there is no step. */
   undo(): Partial<T> | null;
   redo(): Partial<T> | null;
@@ -38,6 +39,11 @@ export function createHistory<T extends object>(): History<T> {
       open.value = null;
       if (!step || isSame(step.before, step.after)) return;
       past.value = [...past.peek(), step].slice(-MOST_STEPS);
+      future.value = [];
+    },
+    forget() {
+      open.value = null;
+      past.value = [];
       future.value = [];
     },
     undo() {

@@ -21,6 +21,8 @@ export interface SavedRecord<T extends object> extends Pick<History<T>, 'canUndo
   /** On screen at once, too. Completes when it is saved. */
   undo(): Promise<UndoResult>;
   redo(): Promise<UndoResult>;
+  /** What was changed up to now can't be taken back any more. What isn't saved yet stays. */
+  forgetSteps(): void;
   /** Saves now what isn't saved yet. True when all of it is. */
   flush(): Promise<boolean>;
   /** The page is about to be gone. */
@@ -224,6 +226,7 @@ export function createSavedRecord<T extends object>({
     },
     undo: () => step(history.undo, history.redo),
     redo: () => step(history.redo, history.undo),
+    forgetSteps: history.forget,
     flush: saveNow,
     leave() {
       const shown = value.peek();
