@@ -1,5 +1,5 @@
 import type { SavedRecord } from '../saving/saved-record.ts';
-import { pcToast } from '../ui/index.ts';
+import { addNotice, pcToast } from '../ui/index.ts';
 
 /** Ctrl+Z takes back what the streamer changed last in what is in view, Ctrl+Y and Ctrl+Shift+Z bring it back. */
 
@@ -19,10 +19,14 @@ export function registerUndo(inView: InView, hasWindow = () => false): void {
 
 /** For a button, too. */
 export async function undoOrRedo(record: Undoable, which: 'undo' | 'redo'): Promise<void> {
-  const result = await record[which]();
-  if (result === 'refused') pcToast('戻せませんでした（保存に失敗）');
-  else if (result === 'nothing') pcToast(which === 'undo' ? 'これ以上戻せません' : 'これ以上進められません');
-  else pcToast(which === 'undo' ? '元に戻しました' : 'やり直しました');
+  const saving = record[which]();
+  if (!saving) {
+    pcToast(which === 'undo' ? 'これ以上戻せません' : 'これ以上進められません');
+    return;
+  }
+  pcToast(which === 'undo' ? '元に戻しました' : 'やり直しました');
+  // That may take long, and something else is said by then.
+  if (!(await saving)) addNotice('戻せませんでした（保存に失敗）');
 }
 
 export function startUndoKeys(): void {

@@ -47,7 +47,7 @@ test('a burst is one save and one step, and the server has the last word on what
   expect(record.value.value).toEqual({ width: 400, title: 'new' });
   await Promise.all([record.undo(), record.undo(), vi.advanceTimersByTimeAsync(PAUSE_MS)]);
   expect(stored).toEqual({ width: 320, title: 'old' });
-  expect(await record.undo()).toBe('nothing');
+  expect(record.undo()).toBeNull();
 });
 
 const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);
@@ -118,7 +118,7 @@ test.each(SEEDS)('no window takes back what the other has stored (%i)', async (s
     for (let left = random(8); left >= 0; left--) {
       if (isUpToDate && other.isSaved && random(3) === 0) {
         const isOver = record[random(3) ? 'undo' : 'redo']();
-        if (random(2)) await passUntil(isOver);
+        if (isOver && random(2)) await passUntil(isOver);
         wished = record.value.value as Look;
       } else {
         const fields = { [['a', 'b', 'c', 'd'][random(4)] as string]: ++count };
@@ -260,8 +260,8 @@ class Slot {
     const { window, presses } = this;
     const result = await this.record[key]();
     if (window !== this.window || !window.isOpen) return;
-    expect(result === 'nothing').toBe(!isThere);
-    if (result !== 'refused') return;
+    expect(result === null).toBe(!isThere);
+    if (result !== false) return;
     expect(this.presses).toBe(presses);
     this.at -= way;
   }
