@@ -1,4 +1,4 @@
-import type { Express, Request } from 'express';
+import type { Express, Request, Router } from 'express';
 import { GIFTS, imageOf } from '../src/server/platforms/kick/gifts.ts';
 
 /** Gifts that viewers can send here. The last one is missing in the list that ships with the program. */
@@ -31,7 +31,7 @@ export const YOUTUBE_GIFTS = [
 ];
 
 /** Gifts' pictures. A browser asks for them without the token. */
-export function mountGiftPictures(app: Express): void {
+export function mountGiftPictures(app: Router): void {
   app.get('/gift-pictures/:file', ({ params: { file } }, response) => {
     response.set('access-control-allow-origin', '*').type('svg').send(drawEmoji(file));
   });

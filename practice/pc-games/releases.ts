@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Express } from 'express';
+import type { Express, Router } from 'express';
 import { makeZip, type ZipFiles } from '../minecraft/zip.ts';
 
 const PROGRAM = readFileSync(join(import.meta.dirname, 'quakefold.ts'), 'utf8');
@@ -33,8 +33,8 @@ export function mountGameReleases(app: Express): void {
 }
 
 /** Whoever knows the address gets it. */
-export function mountGameArchives(app: Express): void {
-  app.get('/game/:version.zip', ({ params: { version } }, response) => {
+export function mountGameArchives(open: Router): void {
+  open.get('/game/:version.zip', ({ params: { version } }, response) => {
     response.type('application/zip').send(archives.get(version));
   });
 }

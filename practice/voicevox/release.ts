@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Express } from 'express';
+import type { Router } from 'express';
 import { makeZip, type ZipFiles } from '../minecraft/zip.ts';
 
 export const ENGINE_PROGRAM = readFileSync(join(import.meta.dirname, 'engine.ts'), 'utf8');
@@ -25,12 +25,12 @@ export function engineRelease(version = '0.0.0', files: ZipFiles = {}) {
 }
 
 /** Whoever asks gets it, without a token. */
-export function mountEngineReleases(app: Express): void {
-  app.get('/api/web/tts/engine', (request, response) => {
+export function mountEngineReleases(open: Router): void {
+  open.get('/api/web/tts/engine', (request, response) => {
     const { path, ...release } = engineRelease();
     response.json({ ...release, url: `http://${request.get('host')}${path}` });
   });
-  app.get('/engine/:version.zip', ({ params: { version } }, response) => {
+  open.get('/engine/:version.zip', ({ params: { version } }, response) => {
     response.type('application/zip').send(archives.get(version));
   });
 }

@@ -1,4 +1,4 @@
-import type { Express } from 'express';
+import type { Express, Router } from 'express';
 import type { StreamerData } from '../data/streamer-data.ts';
 
 /** Newest first, down to the day on which it all began. */
@@ -27,8 +27,8 @@ const WISHES = [
 ];
 
 /** Pages that the program only links to. A browser opens them, without the token. */
-export function mountGuide(app: Express): void {
-  app.get('/news.json', (_request, response) => {
+export function mountGuide(open: Router): void {
+  open.get('/news.json', (_request, response) => {
     const items = NEWS.map(([date, kind, ver, title, english]) => ({
       date,
       kind,
@@ -43,7 +43,7 @@ export function mountGuide(app: Express): void {
     `/${name}{/*rest}`,
     `/:lang/${name}{/*rest}`,
   ]);
-  app.get(
+  open.get(
     [...pages, '/terms', '/privacy', '/tokushoho', '/download', '/sub', '/iphone'],
     ({ path }, response, next) => {
       if (path.startsWith('/api/')) return next();

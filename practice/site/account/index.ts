@@ -1,7 +1,25 @@
-import type { Express } from 'express';
+import type { Site } from '../../site.ts';
+import { mountEngineReleases } from '../../voicevox/release.ts';
+import { mountHelp, mountStorageAndConsent } from './help.ts';
+import { mountGuide, mountVotes } from './home.ts';
+import { mountProfile } from './profile.ts';
+import { mountSignInPage } from './sign-in-page.ts';
+import { mountSpeech } from './speech.ts';
+import { mountSwitchbot } from './switchbot.ts';
 
-/** Small things that the site knows of the streamer, or wants to know. */
-export function mountAccount(app: Express): void {
+/** What the site knows of the streamer, and what its operators have to say. */
+export function mountAccount({ open, app, data, token, chat, switchbot, files }: Site): void {
+  mountSignInPage(open, token);
+  mountProfile(app, data);
+  mountSpeech(app, data);
+  mountEngineReleases(open);
+  mountSwitchbot(app, data, switchbot);
+
+  mountGuide(open);
+  mountVotes(app, data);
+  mountHelp(app, data, chat);
+  mountStorageAndConsent(app, data, files);
+
   app.post('/api/web/timezone', (_request, response) => {
     response.json({ success: true });
   });

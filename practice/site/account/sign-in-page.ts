@@ -1,11 +1,11 @@
-import type { Express } from 'express';
+import type { Router } from 'express';
 
 /**
  * The page behind the button of the program's login page. It hands the device token over as the real site does: by an
  * address that the system opens with the program.
  */
-export function mountSignInPage(app: Express, token: string): void {
-  app.get('/auth/app', (_request, response) => {
+export function mountSignInPage(open: Router, token: string): void {
+  open.get('/auth/app', (_request, response) => {
     response.type('html').send(`<!doctype html>
 <html lang="ja">
 <meta charset="utf-8">

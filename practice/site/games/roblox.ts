@@ -1,4 +1,4 @@
-import type { Express } from 'express';
+import type { Express, Router } from 'express';
 import type { RobloxState } from '../../../src/rules/device-records.ts';
 import type { Step } from '../../../src/rules/records.ts';
 import { tellRoom } from '../../room/tell.ts';
@@ -64,8 +64,8 @@ export function mountRoblox(app: Express): void {
 }
 
 /** The game itself, which a browser opens. */
-export function mountRobloxGame(app: Express): void {
-  app.get('/roblox/:game', ({ params: { game } }, response) => {
+export function mountRobloxGame(open: Router): void {
+  open.get('/roblox/:game', ({ params: { game } }, response) => {
     response.type('html').send(`<!doctype html><meta charset="utf-8"><title>${game}</title><p>Roblox（練習用）`);
   });
 }

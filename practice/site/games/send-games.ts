@@ -62,7 +62,7 @@ export const GAMES: SendGame[] = [
   },
 ];
 
-export function mountGames(app: Express): void {
+export function mountSendGames(app: Express): void {
   app.get('/api/web/send-games', (request, response) => {
     const address = siteOf(request);
     response.json(

@@ -1,14 +1,14 @@
-import type { Express, Response } from 'express';
+import type { Response, Router } from 'express';
 import { createDice } from '../../dice.ts';
 
 /** Pictures of games: a landscape for each name. A browser asks for them without the token. */
-export function mountCovers(app: Express): void {
-  app.get('/covers/:name', ({ params: { name } }, response) => sendCover(response, name, 480, 240));
-  app.get('/guide/pickup/:name', ({ params: { name } }, response) => sendCover(response, name, 800, 450));
-  app.get(/^\/guide\/([^/]+\.(?:webp|svg|png))$/, ({ params }, response) => {
+export function mountCovers(open: Router): void {
+  open.get('/covers/:name', ({ params: { name } }, response) => sendCover(response, name, 480, 240));
+  open.get('/guide/pickup/:name', ({ params: { name } }, response) => sendCover(response, name, 800, 450));
+  open.get(/^\/guide\/([^/]+\.(?:webp|svg|png))$/, ({ params }, response) => {
     sendCover(response, String(params[0]), 800, 450);
   });
-  app.get('/send-games-art/tile/:name', ({ params: { name } }, response) => sendCover(response, name, 200, 200));
+  open.get('/send-games-art/tile/:name', ({ params: { name } }, response) => sendCover(response, name, 200, 200));
 }
 
 export function sendCover(response: Response, name: string, width: number, height: number): void {

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import express, { type Express, type Request } from 'express';
+import express, { type Express, type Request, type Router } from 'express';
 import { replaceFile } from '../../../src/common/write-file.ts';
 import { drawEmoji } from '../../gifts.ts';
 import { notFound } from '../answers.ts';
@@ -44,9 +44,9 @@ export function mountPictures(app: Express, folder: string): void {
 }
 
 /** A browser asks for these without the token. */
-export function mountPictureFiles(app: Express, folder: string): void {
-  app.use('/oi', express.static(folder));
-  app.get('/api/images/file/:file', ({ params: { file } }, response) => {
+export function mountPictureFiles(open: Router, folder: string): void {
+  open.use('/oi', express.static(folder));
+  open.get('/api/images/file/:file', ({ params: { file } }, response) => {
     response.type('svg').send(drawEmoji(file));
   });
 }

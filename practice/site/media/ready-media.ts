@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Express } from 'express';
+import type { Router } from 'express';
 import express from 'express';
 import { drawEmoji, sentGift } from '../../gifts.ts';
 import { playMelody } from './sounds.ts';
@@ -60,15 +60,15 @@ const LIBRARY = {
 };
 
 /** Everybody may load them. */
-export function mountReadyMedia(app: Express): void {
-  app.get('/fx-lib/manifest.json', (_request, response) => {
+export function mountReadyMedia(open: Router): void {
+  open.get('/fx-lib/manifest.json', (_request, response) => {
     response.json(LIBRARY);
   });
-  app.get('/fx-lib/:file.svg', ({ params: { file } }, response) => {
+  open.get('/fx-lib/:file.svg', ({ params: { file } }, response) => {
     response.type('svg').send(drawEmoji(PICTURES[file] ?? ''));
   });
-  app.get('/fx-lib/:file.wav', ({ params: { file } }, response) => {
+  open.get('/fx-lib/:file.wav', ({ params: { file } }, response) => {
     response.type('wav').send(playMelody(file));
   });
-  app.use('/fx-lib', express.static(join(import.meta.dirname, 'ready-media')));
+  open.use('/fx-lib', express.static(join(import.meta.dirname, 'ready-media')));
 }

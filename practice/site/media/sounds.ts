@@ -1,4 +1,4 @@
-import express, { type Express } from 'express';
+import express, { type Express, type Router } from 'express';
 import { createDice } from '../../dice.ts';
 import { siteOf } from '../answers.ts';
 import { fileIn, keepFile, readForm } from './pictures.ts';
@@ -22,9 +22,9 @@ const INSTRUMENTS = ['拍子木', '太鼓', '鈴', '木琴', 'ラッパ', 'ベ�
 const LIBRARY = INSTRUMENTS.flatMap((name) => Array.from({ length: 25 }, (_, place) => `${name} ${place + 1}`));
 
 /** Sounds for rules. Everybody may read the lists and hear what is on them. */
-export function mountSoundLists(app: Express, folder: string): void {
+export function mountSoundLists(open: Router, folder: string): void {
   for (const [name, sounds] of Object.entries({ trending: TRENDING, library: LIBRARY })) {
-    app.get(`/api/sounds/${name}`, (request, response) => {
+    open.get(`/api/sounds/${name}`, (request, response) => {
       const items = sounds.map((sound) => ({
         name: sound,
         url: `${siteOf(request)}/sounds/${encodeURIComponent(sound)}.wav`,
@@ -33,10 +33,10 @@ export function mountSoundLists(app: Express, folder: string): void {
       response.json({ source: 'practice', attribution, updatedAt: '2026-01-02T12:00:00Z', count: items.length, items });
     });
   }
-  app.get('/sounds/:file', ({ params: { file } }, response) => {
+  open.get('/sounds/:file', ({ params: { file } }, response) => {
     response.type('wav').send(playMelody(file));
   });
-  app.use('/wa/1', express.static(folder));
+  open.use('/wa/1', express.static(folder));
 }
 
 /** What the streamer chooses is kept, so that it is there in every live. */

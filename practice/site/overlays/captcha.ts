@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Express } from 'express';
+import type { Express, Router } from 'express';
 import type { Server } from 'socket.io';
 import {
   captchaCardOf,
@@ -12,7 +12,7 @@ import {
 import { asRecord, numberOr } from '../../../src/rules/values.ts';
 import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
-import { isProgram } from './overlay-pages.ts';
+import { isProgram, programOn } from '../program.ts';
 
 interface Puzzle {
   card: 'captcha-icon' | 'captcha';
@@ -20,15 +20,15 @@ interface Puzzle {
   face?: string;
 }
 
-export function mountCaptchaPage(app: Express): void {
-  app.get('/captcha', (_request, response) => {
+export function mountCaptchaPage(open: Router): void {
+  open.get('/captcha', (_request, response) => {
     response.type('html').send(readFileSync(join(import.meta.dirname, 'captcha.html'), 'utf8'));
   });
 }
 
 /** What viewers put in the streamer's way: puzzles and mosaics, which the program lays over the streamer's game. */
 export function mountCaptchas(app: Express, realtime: Server, data: StreamerData): void {
-  const program = () => [...realtime.sockets.sockets.values()].findLast(isProgram);
+  const program = () => programOn(realtime);
   let posed: object = {};
 
   /** False when no program is there to show it. */

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Express, Request, Response } from 'express';
+import type { Express, Request, Response, Router } from 'express';
 import type { Server } from 'socket.io';
 import { bundle } from '../../../scripts/build-pages.ts';
 import { NEW_OVERLAYS, type OverlayKind } from '../../../src/rules/overlay/catalogue/kinds.ts';
@@ -10,7 +10,8 @@ import { GIFTS, imageOf } from '../../../src/server/platforms/kick/gifts.ts';
 import { picturePath, TIKTOK_GIFTS, YOUTUBE_GIFTS } from '../../gifts.ts';
 import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
-import { isProgram, TOKEN } from './overlay-pages.ts';
+import { isProgram } from '../program.ts';
+import { TOKEN } from './overlay-pages.ts';
 
 const PAGES = join(import.meta.dirname, '..', '..', 'pages', 'overlay-cards');
 const FRESH_SEC = 60;
@@ -24,15 +25,15 @@ const moduleOf = ({ file, id }: OverlayKind) => file ?? id;
 const modules = NEW_OVERLAYS.filter(({ preview }) => !preview).map(moduleOf);
 
 /** The overlays that belong to no set: their pages, the modules that say what settings they have, and what is stored. */
-export function mountCardPages(app: Express, data: StreamerData): void {
-  app.get(`/o/${TOKEN}`, (request, response, next) => {
+export function mountCardPages(open: Router, data: StreamerData): void {
+  open.get(`/o/${TOKEN}`, (request, response, next) => {
     const kind = offered(request.query.view);
     if (kind) response.send(cardPage(request, kind, shownSettings(data, kind.id)));
     else next();
   });
 
   let built: ReturnType<typeof bundle> | undefined;
-  app.get('/overlays/:file', async ({ params: { file } }, response, next) => {
+  open.get('/overlays/:file', async ({ params: { file } }, response, next) => {
     built ??= bundle(['_runtime.ts', '_page.ts', 'page.css'].map((name) => join(PAGES, name)));
     const text = (await built).get(file) ?? moduleText(file.replace(/\.js$/, ''));
     const clock = /^clock-(digital|round)\.svg$/.exec(file);

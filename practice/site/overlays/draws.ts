@@ -2,7 +2,7 @@ import type { Server } from 'socket.io';
 import { asList, asRecord, numberOr } from '../../../src/rules/values.ts';
 import { MACHINES, WHEEL } from '../../pages/overlay-cards/lists.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
-import { isProgram } from './overlay-pages.ts';
+import { isProgram } from '../program.ts';
 
 /** By what the program asks for: the overlay, the setting with its lists, and what they are at first. */
 const DRAWS = {

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import express, { type Express, type Response } from 'express';
+import express, { type Express, type Response, type Router } from 'express';
 import type { Server } from 'socket.io';
 import { bundle } from '../../../scripts/build-pages.ts';
 import {
@@ -15,16 +15,16 @@ import { asRecord } from '../../../src/rules/values.ts';
 import { notFound } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { fileIn, keepFile } from '../media/pictures.ts';
-import { isProgram } from './overlay-pages.ts';
+import { isProgram } from '../program.ts';
 
 const PLAYER = join(import.meta.dirname, '..', '..', 'pages', 'effects', 'effects-player.ts');
 const readVideo = express.raw({ type: 'multipart/form-data', limit: '51mb' });
 
 /** What the streamer's own videos and the my-screen page are played from. */
-export function mountEffectFiles(app: Express, folder: string): void {
-  app.use('/wm/1', express.static(folder));
+export function mountEffectFiles(open: Router, folder: string): void {
+  open.use('/wm/1', express.static(folder));
   let built: ReturnType<typeof bundle> | undefined;
-  app.get('/effects-player.js', async (_request, response) => {
+  open.get('/effects-player.js', async (_request, response) => {
     built ??= bundle([PLAYER]);
     const [script = ''] = (await built).values();
     response.type('js').send(Buffer.from(script));

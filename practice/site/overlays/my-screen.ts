@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Express } from 'express';
+import type { Express, Router } from 'express';
 import type { Server } from 'socket.io';
 import { NEW_OVERLAYS } from '../../../src/rules/overlay/catalogue/kinds.ts';
 import { MY_SCREEN_SLOTS, normalizeAspect, normalizeMyScreenItem } from '../../../src/rules/overlay/my-screen.ts';
@@ -24,8 +24,8 @@ const layoutOf = (data: StreamerData, slot: number) => {
 };
 
 /** The page for the streaming software, at "/o/<token>?view=my". It shows a change at once. */
-export function mountMyScreenPage(app: Express, data: StreamerData): void {
-  app.get(`/o/${TOKEN}`, ({ query }, response, next) => {
+export function mountMyScreenPage(open: Router, data: StreamerData): void {
+  open.get(`/o/${TOKEN}`, ({ query }, response, next) => {
     if (query.view !== 'my') return next();
     const layout = layoutOf(data, activeSlot(data));
     const globals = { __MYSCREEN_NO_AUTOPOLL: true, __MYSCREEN_EXTRA_KINDS: KINDS, __LAYOUT: layout };

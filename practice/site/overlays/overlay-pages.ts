@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import express, { type Express } from 'express';
-import type { Server, Socket } from 'socket.io';
+import type { Server } from 'socket.io';
 import { normalizeRankings } from '../../../src/rules/overlay/account-overlay.ts';
 import type { OverlayGift } from '../../../src/rules/overlay/overlay-feed.ts';
 import type { LocalOverlayPayload } from '../../../src/rules/overlay/overlay-payload.ts';
@@ -8,6 +8,7 @@ import { metricOf } from '../../../src/rules/overlay/overlay-payload.ts';
 import { readPage } from '../../../src/server/lib/page.ts';
 import { overlayPageFile } from '../../../src/server/overlay/overlay-page.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
+import { isProgram } from '../program.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 /** Stands in the address of the streamer's overlays. */
@@ -55,8 +56,4 @@ export function mountOverlayPages(app: Express, realtime: Server, data: Streamer
       followers.add(viewerId);
     });
   });
-}
-
-export function isProgram({ handshake }: Pick<Socket, 'handshake'>): boolean {
-  return handshake.auth.role === 'app';
 }

@@ -1,19 +1,17 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Express } from 'express';
-import type { Server } from 'socket.io';
-import type { StreamerData } from '../data/streamer-data.ts';
-import { isProgram } from '../overlays/overlay-pages.ts';
+import type { Site } from '../../site.ts';
+import { isProgram, programOn } from '../program.ts';
 
 const ANSWER_LIMIT_MS = 3000;
 const LINES = 8;
 
 /** The member site on the streamer's phone, at "/phone": its buttons reach the program while the streamer plays. */
-export function mountPhone(app: Express, realtime: Server, data: StreamerData): void {
+export function mountPhone({ app, realtime, data }: Site): void {
   let isLive = false;
   let numbers = { win: 0, goal: 0 };
   const lines: string[] = [];
-  const program = () => [...realtime.sockets.sockets.values()].findLast(isProgram);
+  const program = () => programOn(realtime);
 
   realtime.on('connection', (socket) => {
     if (!isProgram(socket)) return;

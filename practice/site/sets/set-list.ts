@@ -6,13 +6,13 @@ import { asList, asRecord } from '../../../src/rules/values.ts';
 import { siteOf } from '../answers.ts';
 import { saveSlots } from '../data/first-evening.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
-import { isProgram } from '../overlays/overlay-pages.ts';
+import { isProgram } from '../program.ts';
 import { ruleOf } from './rules.ts';
 
 const PARTS = ['actions', 'overlay_settings', 'roulettes'] as const;
 
 /** The streamer's sets, as the editor lists and changes them. */
-export function mountSets(app: Express, realtime: Server, data: StreamerData): void {
+export function mountSetList(app: Express, realtime: Server, data: StreamerData): void {
   /** The one that the program's overlays show. */
   let setInUse: unknown = null;
   realtime.on('connection', (socket) => {

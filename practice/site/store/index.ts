@@ -1,4 +1,4 @@
-import type { Express, Request, Response } from 'express';
+import type { Express, Request, Response, Router } from 'express';
 import type {
   Creator,
   CreatorProfile,
@@ -10,6 +10,7 @@ import type {
 } from '../../../src/rules/store-records.ts';
 import { asList } from '../../../src/rules/values.ts';
 import { makeZip } from '../../minecraft/zip.ts';
+import type { Site } from '../../site.ts';
 import { notFound, siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { sendCover } from '../media/covers.ts';
@@ -43,48 +44,50 @@ export function sellingStreamer(data: StreamerData): void {
 }
 
 /** What browsers open without the token: paying, a work on stream, and what the store explains. */
-export function mountStorePages(app: Express, data: StreamerData): void {
+function mountStorePages(open: Router, data: StreamerData): void {
   const pages = [
     { path: '/store/pay/:id', title: 'お支払い', button: '支払い済みにする' },
     { path: '/partner/connect/start', title: '受け取り口座の登録', button: '登録済みにする' },
   ];
   for (const { path, title, button } of pages) {
-    app.get(path, (_request, response) => {
+    open.get(path, (_request, response) => {
       response.send(page(title, `<form method="post"><button>${button}</button></form>`));
     });
   }
-  app.post('/store/pay/:id', ({ params: { id } }, response) => {
+  open.post('/store/pay/:id', ({ params: { id } }, response) => {
     const work = allWorks(data).find((one) => String(one.id) === id);
     if (!work) return notFound(response);
     const sub = work.plan === 'month' ? { paused: false, cancelAt: 0 } : null;
     change(data, { owned: { ...memberOf(data).owned, [work.id]: sub } });
     response.send(page('お支払い', '<p>支払い済みです。</p>'));
   });
-  app.post('/partner/connect/start', (_request, response) => {
+  open.post('/partner/connect/start', (_request, response) => {
     const { creator } = memberOf(data);
     change(data, { creator: { ...creator, payout: { state: 'active', label: '登録済み' } } });
     response.send(page('受け取り口座の登録', '<p>登録済みです。</p>'));
   });
 
-  app.get('/store/show/:id', ({ params: { id } }, response) => {
+  open.get('/store/show/:id', ({ params: { id } }, response) => {
     const work = allWorks(data).find((one) => String(one.id) === id);
     if (!work) return notFound(response);
     // A link like this one would take the place of whatever is around the page.
     const link = '<p><a href="/store-kit/" target="_top">作った人のページへ</a></p>';
     response.send(page(work.title, link));
   });
-  app.get('/store/game/:id.zip', (_request, response) => {
+  open.get('/store/game/:id.zip', (_request, response) => {
     response.type('application/zip').send(makeZip({ '説明.txt': Buffer.from('練習用のゲームです。') }));
   });
   for (const path of ['/store-kit/', '/store-game-kit/']) {
-    app.get(path, (_request, response) => {
+    open.get(path, (_request, response) => {
       response.send(page('作り方', '<p>作品の作り方がここに書いてあります。</p>'));
     });
   }
 }
 
 /** The creators' store: what there is, what the streamer has got, and what the streamer sells. */
-export function mountStore(app: Express, data: StreamerData): void {
+export function mountStore({ open, app, data }: Site): void {
+  mountStorePages(open, data);
+
   const member = () => memberOf(data);
 
   app.get('/api/web/store/list', (_request, response) => {

@@ -1,8 +1,8 @@
-import type { Express } from 'express';
 import { ymd } from '../../../src/rules/days.ts';
 import { asList } from '../../../src/rules/values.ts';
 import type { ViewerDetail, ViewerList, ViewerMemo, ViewerRow } from '../../../src/rules/viewer-records.ts';
-import type { StreamerData } from '../data/streamer-data.ts';
+import type { Site } from '../../site.ts';
+import { mountRecordings } from './recordings.ts';
 import {
   byViewer,
   giftsOf,
@@ -19,7 +19,9 @@ import { earlierStreams } from './viewer-history.ts';
 const MOST_TAGS = 8;
 
 /** Who came to the streamer's broadcasts, what they gave, and what the streamer has noted about them. */
-export function mountViewers(app: Express, data: StreamerData): void {
+export function mountViewers({ app, data }: Site): void {
+  mountRecordings(app);
+
   const notes = () =>
     data.account('viewers') as { memos?: Record<string, ViewerMemo>; days?: Record<string, string[]> };
   const markedDays = (id: string) => notes().days?.[id] ?? [];

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Express } from 'express';
+import type { Express, Router } from 'express';
 import type { Server } from 'socket.io';
 import { renderSVG } from 'uqr';
 import { bundle } from '../../../../scripts/build-pages.ts';
@@ -8,7 +8,8 @@ import { numberOr } from '../../../../src/rules/values.ts';
 import { notFound, siteOf } from '../../answers.ts';
 import type { StreamerData } from '../../data/streamer-data.ts';
 import { sendCover } from '../../media/covers.ts';
-import { isProgram, TOKEN } from '../../overlays/overlay-pages.ts';
+import { TOKEN } from '../../overlays/overlay-pages.ts';
+import { isProgram } from '../../program.ts';
 import { COUNTER, mountCounter } from './counter.ts';
 import { DECLARATIONS } from './declarations.ts';
 import { rulesFor, saveSettings, settingsOf, shownRules } from './stored.ts';
@@ -17,19 +18,19 @@ const PAGES = join(import.meta.dirname, '..', '..', '..', 'pages', 'browser-game
 const SCRIPTS = ['gift-list-core', 'font-core', 'game', 'counter'];
 
 /** The games themselves, as a browser opens them. */
-export function mountGamePages(app: Express): void {
+export function mountGamePages(open: Router): void {
   let built: ReturnType<typeof bundle> | undefined;
-  app.get('/:file.js', async ({ params: { file } }, response, next) => {
+  open.get('/:file.js', async ({ params: { file } }, response, next) => {
     if (!SCRIPTS.includes(file)) return next();
     built ??= bundle(SCRIPTS.map((name) => join(PAGES, `${name}.ts`)));
     response.type('js').send(Buffer.from((await built).get(`${file}.js`) ?? ''));
   });
 
-  app.get('/m', (_request, response) => response.redirect('/phone'));
-  app.get('/m/qr.svg', (request, response) => response.type('svg').send(renderSVG(`${siteOf(request)}/m`)));
-  app.get('/mobile-thumbs/:name', (_request, response) => sendCover(response, 'Quillhop', 480, 240));
+  open.get('/m', (_request, response) => response.redirect('/phone'));
+  open.get('/m/qr.svg', (request, response) => response.type('svg').send(renderSVG(`${siteOf(request)}/m`)));
+  open.get('/mobile-thumbs/:name', (_request, response) => sendCover(response, 'Quillhop', 480, 240));
 
-  app.get('/:game{/:file}', ({ params: { game, file }, query }, response, next) => {
+  open.get('/:game{/:file}', ({ params: { game, file }, query }, response, next) => {
     const declaration = DECLARATIONS[game];
     if (!declaration) return next();
     if (file === 'game.json') return response.json(declaration);

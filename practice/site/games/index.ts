@@ -1,0 +1,18 @@
+import { mountGameArchives, mountGameReleases } from '../../pc-games/releases.ts';
+import type { Site } from '../../site.ts';
+import { mountBrowserGames, mountGamePages } from './browser-games/index.ts';
+import { mountRoblox, mountRobloxGame } from './roblox.ts';
+import { mountSendGames } from './send-games.ts';
+
+/** Games that viewers reach into: on the streamer's computer, in a browser and on Roblox. */
+export function mountGames({ open, app, realtime, data }: Site): void {
+  mountSendGames(app);
+  mountGameReleases(app);
+  mountGameArchives(open);
+
+  mountGamePages(open);
+  mountBrowserGames(app, realtime, data);
+
+  mountRobloxGame(open);
+  mountRoblox(app);
+}
