@@ -42,7 +42,8 @@ test('only whole stimuli go out, and the first that fails ends the run with one 
     { type: 'command', command: 'say' },
     { type: 'pavlok', stimulus: 'zap', value: 100 },
   ];
-  await services.pavlok.runPavlokSteps(steps, 2, 0, 'me');
+  const skipped = vi.fn();
+  await services.pavlok.runPavlokSteps(steps, 2, 0, 'me', skipped);
   const sent = ask.mock.calls.map(([request]) => request);
   const [vibe, zap] = [
     { stimulus: 'vibe', value: 40 },
@@ -50,9 +51,11 @@ test('only whole stimuli go out, and the first that fails ends the run with one 
   ];
   expect(sent).toMatchObject([vibe, vibe, zap, vibe, vibe, zap]);
   expect(emitLog).not.toHaveBeenCalled();
+  expect(skipped.mock.calls.flat()).toEqual(Array(6).fill('刺激が選ばれていません'));
 
   answer = { ok: false };
-  await services.pavlok.runPavlokSteps(steps, 2, 0, 'me');
+  await services.pavlok.runPavlokSteps(steps, 2, 0, 'me', skipped);
+  expect(skipped).toHaveBeenLastCalledWith('未接続です');
   expect(ask).toHaveBeenCalledTimes(7);
   expect(emitLog.mock.calls).toEqual([['⚠️ Pavlok: 未接続です', 'me']]);
 

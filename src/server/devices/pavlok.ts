@@ -12,8 +12,17 @@ import type { Services } from '../services.ts';
 
 /** The streamer's wristband. The shell has its Bluetooth line. */
 export interface Pavlok {
-  /** Settles with true after the last pass, with false once the wristband has failed, and never fails itself. */
-  runPavlokSteps(steps: Steps, times: number, intervalMs: number, username: string): Promise<boolean>;
+  /**
+   * Settles with true after the last pass, with false once the wristband has failed, and never fails itself. `skipped`
+   * hears of each step that did nothing.
+   */
+  runPavlokSteps(
+    steps: Steps,
+    times: number,
+    intervalMs: number,
+    username: string,
+    skipped?: (reason: string) => void,
+  ): Promise<boolean>;
   requestPavlok(request: PavlokRequest): Promise<PavlokAnswer>;
 }
 
@@ -35,14 +44,17 @@ export function createPavlok(services: Pick<Services, 'emitters' | 'shell'>): Pa
   const startedAt = Date.now().toString(36);
   let requests = 0;
 
-  async function runStep(step: Step) {
+  async function runStep(step: Step, skipped?: (reason: string) => void) {
     if (step.type === 'wait') {
       await sleep(clamp(numberOr(step.sec, 0), 0, LONGEST_WAIT_S) * 1000);
       return;
     }
     const { stimulus } = step;
     const value = numberOr(step.value, 0);
-    if (!STIMULI.includes(stimulus) || !Number.isInteger(value) || value < 1 || value > 100) return;
+    if (!STIMULI.includes(stimulus) || !Number.isInteger(value) || value < 1 || value > 100) {
+      skipped?.('刺激が選ばれていません');
+      return;
+    }
     await repeat(stepRepeat(step), stepIntervalMs(step), async () => {
       const { ok, error } = await pavlok.requestPavlok({ type: 'pavlok', stimulus: textOf(stimulus), value });
       if (ok !== true) throw new Error(textOf(error || '未接続です'));
@@ -50,15 +62,16 @@ export function createPavlok(services: Pick<Services, 'emitters' | 'shell'>): Pa
   }
 
   const pavlok: Pavlok = {
-    async runPavlokSteps(steps, times, intervalMs, username) {
+    async runPavlokSteps(steps, times, intervalMs, username, skipped) {
       const own = pavlokDeviceSteps(steps);
       try {
         await repeat(times, intervalMs, async () => {
-          for (const step of own) await runStep(step);
+          for (const step of own) await runStep(step, skipped);
         });
         return true;
       } catch (error) {
         services.emitters.emitLog(`⚠️ Pavlok: ${errorText(error)}`, username);
+        skipped?.(errorText(error));
         return false;
       }
     },

@@ -16,18 +16,22 @@ export interface RobloxOptions {
   label?: string;
   /** Gifts that set the rule off; 0 for what belongs to a message that has counted them already. */
   units?: number;
+  /** Hears why the steps did nothing. */
+  skipped?: (reason: string) => void;
 }
 
 export function createRoblox({ config, emitters }: Pick<Services, 'config' | 'emitters'>): Roblox {
   return {
-    async runRobloxSteps(steps, times, intervalMs, { test = false, label = '', units = 1 } = {}) {
+    async runRobloxSteps(steps, times, intervalMs, { test = false, label = '', units = 1, skipped } = {}) {
       if (!config.AUTH_TOKEN) {
         emitters.emitLog('⚠️ Roblox: ログインしていないため送れません');
+        skipped?.('ログインしていません');
         return;
       }
-      await runAtSite(config, 'roblox', { steps, times, intervalMs, test, label, units }).catch((error) =>
-        emitters.emitLog(`⚠️ Roblox: 送れませんでした（${errorText(error)}）`),
-      );
+      await runAtSite(config, 'roblox', { steps, times, intervalMs, test, label, units }).catch((error) => {
+        emitters.emitLog(`⚠️ Roblox: 送れませんでした（${errorText(error)}）`);
+        skipped?.(errorText(error));
+      });
     },
   };
 }

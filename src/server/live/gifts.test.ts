@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { liveNeighbours, stepsOfEvent, viewer } from '../../../test/live-neighbours.ts';
 import type { FlatEvent } from '../../rules/flat-event.ts';
 import type { TriggerData } from '../../rules/matching/trigger-match.ts';
+import type { Action } from '../../rules/records.ts';
 import { createGifts } from './gifts.ts';
 
 beforeEach(() => vi.useFakeTimers());
@@ -133,6 +134,22 @@ test("while something is live, the primary's multiplier and coin rules count", (
   }
   expect(given('coins.getGiftMultiplierState')).toEqual([[2], [null]]);
   expect(given('coins.checkCoinCumulative').map(([, setId]) => setId)).toEqual([2, null]);
+});
+
+test('a gift whose rules are all off is in the session log once in a live, after its commands', () => {
+  const { services, log, send } = start();
+  services.connections.connections.set('me', { tiktokLive: null, setId: 2, platform: 'tiktok' });
+  const rule = (name: string, giftName: string, enabled: boolean) =>
+    ({ name, enabled, triggerType: 'gift', triggerData: { giftName } }) as unknown as Action;
+  const anyPrice = { ...rule('Any', '', false), triggerData: { giftMode: 'coin' } };
+  const rules = [rule('Boom', 'Rose', false), rule('Off', 'Lion', false), rule('On', 'Lion', true), anyPrice];
+  services.db.getActionsForSet = () => rules;
+  const told = () => log.log.mock.calls.map(([, line]) => line).filter((line) => line.includes('オフ'));
+  const gift = { ...viewer('A'), ...rose, repeatEnd: true };
+  createGifts(services).handleGiftEvent('me', 2, gift);
+  expect(told()).toEqual([]);
+  for (const giftName of ['Rose', 'Lion', 'Cap']) send({ ...gift, giftName });
+  expect(told()).toEqual(['gift「Rose」: 「Boom」はオフです']);
 });
 
 test('what follows the gifts of one message runs in their order, and others have their turn in between', () => {

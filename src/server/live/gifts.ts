@@ -7,6 +7,7 @@ import type { Services } from '../services.ts';
 import { createAftermath } from './aftermath.ts';
 import { appTriggerData, celebrateInGame, runRules } from './run-rules.ts';
 import { createStreakCounts } from './streak-counts.ts';
+import { noteSwitchedOff } from './switched-off.ts';
 import { viewerKey, viewerName, viewerPayload } from './viewer.ts';
 
 /** The one entry for a gift from any platform. Every gift of a streak counts once, whatever order its events take. */
@@ -135,7 +136,7 @@ export function createGifts(
     // Right after the coins, for these compare the totals before and after this very gift.
     guard(log, 'gift', () => services.coins.checkCoinCumulative(username, setId, Boolean(event.__qvrTest)));
     guard(log, 'effects', () => services.screenEffects.fireLiveEffects(username, 'gift', event, data, count, true));
-    return { matched, rankingCoins: coins * factors.ranking };
+    return { data, matched, rankingCoins: coins * factors.ranking };
   }
 
   /** One line for a streak, with all of it, even when its end brings nothing new. */
@@ -173,6 +174,7 @@ export function createGifts(
         relayGiftReceived(event, gifts.count);
         guard(log, 'live', () => services.feed.emitOverlayGift(event, gifts.count));
         celebrateInGame(services, username, run.matched, event, ({ name }) => `${name} ×${gifts.total}`);
+        guard(log, 'gift', () => noteSwitchedOff(services, primary?.setId, run.data));
       });
     },
   };

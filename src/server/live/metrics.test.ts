@@ -169,6 +169,7 @@ test('a restart in mid-live keeps the clock and the room; a new live begins with
   live.coinCumulativeLastStep.set(1, 2);
   live.likeCumByUser.set('v', 9);
   live.followSeenThisStream.add('v');
+  live.switchedOffTold.add('Rose');
   live.followNewCount.stream = 9;
   metrics.resetTiktokData();
   expect(Object.fromEntries(live.metricsStore)).toMatchObject({
@@ -177,9 +178,9 @@ test('a restart in mid-live keeps the clock and the room; a new live begins with
     'tiktok.subs': 9,
   });
   expect(live.coinTotalsBySource).toEqual({ tiktok: 0, bits: 0, superchat: 0 });
-  expect([live.coinCumulativeLastStep.size, live.likeCumByUser.size, live.followSeenThisStream.size]).toEqual([
-    0, 0, 0,
-  ]);
+  const { coinCumulativeLastStep, likeCumByUser, followSeenThisStream, switchedOffTold } = live;
+  const seen = [coinCumulativeLastStep, likeCumByUser, followSeenThisStream, switchedOffTold];
+  expect(seen.map(({ size }) => size)).toEqual([0, 0, 0, 0]);
   expect(live.followNewCount).toEqual({ stream: 0, ever: 0 });
   expect(forgetFires).toHaveBeenCalledOnce();
 });

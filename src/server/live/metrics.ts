@@ -175,6 +175,7 @@ export function createMetrics(
       live.coinCumulativeLastStep.clear();
       live.likeCumByUser.clear();
       live.followSeenThisStream.clear();
+      live.switchedOffTold.clear();
       live.followNewCount.stream = 0;
       live.followNewCount.ever = 0;
       services.screenEffects.forgetFires();

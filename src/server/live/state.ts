@@ -20,6 +20,8 @@ export interface LiveState {
   readonly likeCumByUser: Map<string, number>;
   readonly followSeenThisStream: Set<string>;
   readonly followNewCount: { stream: number; ever: number };
+  /** Gifts by name of which the log has said that their rules are switched off. */
+  readonly switchedOffTold: Set<string>;
   /** By running streak, how many of its gifts are counted. Kept with the ids of heard messages. */
   readonly giftComboLastCount: StreakCount;
 
@@ -82,6 +84,7 @@ export function createLiveState(services: Pick<Services, 'connections' | 'db' | 
     likeCumByUser: new Map(),
     followSeenThisStream: new Set(),
     followNewCount: { stream: 0, ever: 0 },
+    switchedOffTold: new Set(),
     giftComboLastCount: new Map(),
 
     getStartedAt: () => startedAt,

@@ -7,6 +7,7 @@ import { createStepRunners, type StepRun } from './steps.ts';
 /** What the steps did, each with the milliseconds since the start. */
 let done: [number, ...unknown[]][];
 let startedAt: number;
+const sessionLog = vi.fn();
 const note =
   (what: string, answer?: unknown) =>
   (...values: unknown[]) => {
@@ -18,6 +19,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   done = [];
   startedAt = Date.now();
+  sessionLog.mockClear();
 });
 afterEach(() => vi.useRealTimers());
 
@@ -27,14 +29,14 @@ function createRunners(more: object = {}) {
     emitters: { emitLog: (message: string) => note('log')(message) },
     gameSend: { runGameStep: ({ pick }: { pick: string }) => note('game', {})(pick) },
     gameTexts: { mcSafeCmdName },
-    log: { log: note('session log'), warn: note('warning') },
+    log: { log: sessionLog, warn: note('warning') },
     metrics: { applyCounterDelta: note('add'), applyCounterSet: note('set') },
     pavlok: { runPavlokSteps: (steps: Steps) => note('pavlok', Promise.resolve(true))(steps[0]?.stimulus) },
     rcon: {
       sendViaRcon: ([command]: string[]) => note('rcon', Promise.resolve(true))(command),
       wrapAtPlayer: (command: string, player: string) => `asplayer ${player} ${command}`,
     },
-    relay: { relayEvent: note('relay') },
+    relay: { relayEvent: note('relay'), getStatus: () => ({ connected: true }) },
     roblox: { runRobloxSteps: (_: Steps, __: number, ___: number, options: object) => note('roblox')(options) },
     roulettes: { spinRoulette: note('spin') },
     switchbot: { runSwitchbotSteps: (steps: Steps) => note('switchbot', Promise.resolve(true))(steps[0]?.command) },
@@ -110,6 +112,50 @@ test('without a player only the Minecraft commands are left out, with one line f
   ]);
 });
 
+test('a step that does nothing is in the session log with its rule, once for all runs of a minute', async () => {
+  const steps: Steps = [
+    { type: 'command', command: ' ' },
+    { type: 'command', command: 'say', target: 'toaster' },
+    { type: 'confetti' },
+    { type: 'webgame' },
+    { type: 'game', web: true },
+    { type: 'command', command: 'say' },
+    { type: 'game', url: 'http://localhost:1' },
+    { type: 'wheel' },
+    { type: 'command', command: 'press', target: 'switchbot' },
+    { type: 'goal', delta: 1 },
+  ];
+  type Options = { skipped(reason: string): void };
+  const runners = createRunners({
+    gameSend: { runGameStep: async () => ({ ok: false, error: 'つながりません' }) },
+    rcon: { sendViaRcon: async () => false, wrapAtPlayer: String },
+    relay: { relayEvent() {}, getStatus: () => ({ connected: false }) },
+    switchbot: { runSwitchbotSteps: async (...[, , , { skipped }]: [0, 0, 0, Options]) => skipped('device offline') },
+  });
+  const lines = async (rule: string, times = 1) => {
+    sessionLog.mockClear();
+    const running = runners.runMixSteps(steps, times, 20_000, { ...run, actionName: rule });
+    await vi.runAllTimersAsync();
+    await running;
+    return sessionLog.mock.calls.map(([, line]) => line);
+  };
+  const ofFun = await lines('Fun', 9);
+  expect(ofFun).toEqual([
+    '「Fun」の手順「command」が動いていません: コマンドが空です',
+    '「Fun」の手順「command → toaster」が動いていません: このバージョンでは動かせません',
+    '「Fun」の手順「confetti」が動いていません: このバージョンでは動かせません',
+    '「Fun」の手順「command」が動いていません: Minecraftサーバーが起動していません',
+    '「Fun」の手順「game」が動いていません: つながりません',
+    '「Fun」の手順「wheel」が動いていません: サイトにつながっていません',
+    '「Fun」の手順「SwitchBot」が動いていません: device offline',
+  ]);
+  // Another rule has its own lines, whatever the log has just said of the first.
+  expect(await lines('Joy')).toHaveLength(ofFun.length);
+  expect(await lines('Joy')).toEqual([]);
+  vi.advanceTimersByTime(60_000);
+  expect(await lines('Joy')).toHaveLength(ofFun.length);
+});
+
 test("nothing in a viewer's name changes the command around it", () => {
   const { fillCommand } = createRunners();
   const viewer = { viewerName: '$` {player} "', viewerHandle: '' };
@@ -137,8 +183,8 @@ test('each step of a mixed rule goes to its own target', async () => {
   await createRunners().runMixSteps(steps, 1, 0, { ...run, actionName: 'Fun', units: 4, trial: 'event' });
   expect(done.map(([, ...what]) => what)).toEqual([
     ['switchbot', 'press'],
-    ['roblox', { test: false, label: 'Fun', units: 4 }],
-    ['roblox', { test: false, label: 'Fun', units: 0 }],
+    ['roblox', expect.objectContaining({ test: false, label: 'Fun', units: 4 })],
+    ['roblox', expect.objectContaining({ test: false, label: 'Fun', units: 0 })],
     ['game', 'rocket'],
     ['pavlok', 'vibe'],
     ['relay', 'captcha:fire', { test: true, card: 'captcha-icon', who: 'Bob', face: '', handle: 'bob' }],

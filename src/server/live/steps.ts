@@ -16,6 +16,11 @@ export interface StepRunners {
   runMixSteps(steps: Steps, times: number, intervalMs: number, run: StepRun): Promise<void>;
   /** The command as the game gets it: with the names filled in, run at the player's place. */
   fillCommand(command: string, playerName: string, run: Pick<StepRun, 'viewerName' | 'viewerHandle'>): string;
+  /**
+   * For the session log alone: which rule's step did nothing, and why. The same is told once in a run, and once a minute
+   * for all its runs.
+   */
+  skipped(run: StepRun, step: string, reason: string): void;
 }
 
 /** Who and what set the steps off. */
@@ -38,6 +43,9 @@ type OwnKind = 'wait' | 'goal' | 'win' | 'roulette' | 'multiplier';
 
 /** In a row. Each holds up the rest of the rule for seconds. */
 const MOST_UNANSWERED = 3;
+
+export const NO_GAME = 'Minecraftサーバーが起動していません';
+const SKIPPED_LOG_PAUSE_MS = 60_000;
 
 /** Hits lead to rules that may spin again: after this many in a row, a spin brings none. */
 const DEEPEST_HITS = 2;
@@ -67,6 +75,8 @@ export function createStepRunners(
 ): StepRunners {
   const nextTurn = createTurns();
   const repeat = createRepeat(nextTurn);
+  /** By line, the run that it was written for last. */
+  const toldOf = new Map<string, { run: StepRun; at: number }>();
 
   function runSteps(
     steps: Steps,
@@ -76,7 +86,7 @@ export function createStepRunners(
   ): Promise<void> {
     return repeat(times, intervalMs, async (isFirstPass) => {
       for (const step of steps) {
-        if (step) await runStep(step, isFirstPass);
+        if (step && !isBrowserGame(step)) await runStep(step, isFirstPass);
         await nextTurn();
       }
     });
@@ -118,12 +128,11 @@ export function createStepRunners(
     /** By address, the messages in a row that a game has left unanswered. */
     const unanswered = new Map<unknown, number>();
     return async (step) => {
-      // The member site sends to browser games itself.
-      if (step.web === true) return;
       await repeat(stepRepeat(step), stepIntervalMs(step), async () => {
         const before = unanswered.get(step.url) ?? 0;
         if (holdsUpOthers && before >= MOST_UNANSWERED) return;
-        const { hangs } = await services.gameSend.runGameStep(step, run, log);
+        const { hangs, error } = await services.gameSend.runGameStep(step, run, log);
+        if (error) runners.skipped(run, 'game', error);
         unanswered.set(step.url, hangs ? before + 1 : 0);
       });
     };
@@ -131,34 +140,43 @@ export function createStepRunners(
 
   async function runCommand(step: Step, run: StepRun, tellNoPlayer: () => void) {
     const text = textOf(step.command ?? '').trim();
-    if (!text) return;
+    if (!text) {
+      runners.skipped(run, nameOf(step), 'コマンドが空です');
+      return;
+    }
     if (!run.playerName) {
       tellNoPlayer();
       return;
     }
     const command = runners.fillCommand(text, run.playerName, run);
-    await repeat(stepRepeat(step), stepIntervalMs(step), () =>
-      services.rcon.sendViaRcon([command], 1, 0, run.username),
-    );
+    await repeat(stepRepeat(step), stepIntervalMs(step), async () => {
+      const isSent = await services.rcon.sendViaRcon([command], 1, 0, run.username);
+      if (!isSent) runners.skipped(run, 'command', NO_GAME);
+    });
   }
 
   /** Says once in a run that nobody is there to run commands at. */
   function noPlayerNotice(run: StepRun, message: string): () => void {
     let told = false;
     return () => {
-      if (!told) services.emitters.emitLog(message, run.username);
+      if (told) return;
       told = true;
+      services.emitters.emitLog(message, run.username);
+      runners.skipped(run, 'command', '対象プレイヤーが未確定です');
     };
   }
 
-  function relay(event: string, payload: object) {
-    guard(services.log, 'trigger', () => services.relay.relayEvent(event, payload));
+  function relay(run: StepRun, { type }: Step, payload: object) {
+    guard(services.log, 'trigger', () => {
+      services.relay.relayEvent(`${type}:fire`, payload);
+      if (!services.relay.getStatus().connected) runners.skipped(run, `${type}`, 'サイトにつながっていません');
+    });
   }
 
   /** The member site draws it, spins it and sends a hit back together with `ctx`. */
   function relaySpin(step: Step, run: StepRun) {
     const { setId, username, viewerName, viewerHandle, viewerIcon = '', outcomeDepth = 0 } = run;
-    relay(`${step.type}:fire`, {
+    relay(run, step, {
       tpl: step.tpl,
       test: Boolean(run.trial),
       who: viewerName,
@@ -193,12 +211,14 @@ export function createStepRunners(
       let switchbotAnswers = true;
       let pavlokAnswers = true;
       async function runSwitchbot(step: Step) {
-        if (switchbotAnswers) switchbotAnswers = await services.switchbot.runSwitchbotSteps([step], 1, 0, { test });
+        if (!switchbotAnswers) return;
+        const skipped = (reason: string) => runners.skipped(run, 'SwitchBot', reason);
+        switchbotAnswers = await services.switchbot.runSwitchbotSteps([step], 1, 0, { test, skipped });
       }
       /** Roblox games fetch what they are to do later anyway. */
       let robloxSent = Promise.resolve();
       let units = run.units ?? 1;
-      /** By kind of step; what is meant for a target that the kind doesn't have is left out. */
+      /** By kind of step; false for a target that the kind doesn't have. */
       const onTarget: Readonly<Record<Exclude<StepType, OwnKind>, (step: Step, target: unknown) => unknown>> = {
         command(step, target) {
           if (!target || target === 'minecraft') return runCommand(step, run, tellNoPlayer);
@@ -207,20 +227,24 @@ export function createStepRunners(
         scene: (step, target) => target === 'switchbot' && runSwitchbot(step),
         game: (step, target) => (!target || target === 'game') && runGame(step),
         async pavlok(step, target) {
-          if (target && target !== 'pavlok') return;
-          if (pavlokAnswers) pavlokAnswers = await services.pavlok.runPavlokSteps([step], 1, 0, run.username);
+          if (target && target !== 'pavlok') return false;
+          const skipped = (reason: string) => runners.skipped(run, 'Pavlok', reason);
+          if (pavlokAnswers) pavlokAnswers = await services.pavlok.runPavlokSteps([step], 1, 0, run.username, skipped);
+          return undefined;
         },
         roblox(step, target) {
-          if (target !== 'roblox') return;
-          const options = { test, label: run.actionName ?? '', units };
+          if (target !== 'roblox') return false;
+          const skipped = (reason: string) => runners.skipped(run, 'Roblox', reason);
+          const options = { test, label: run.actionName ?? '', units, skipped };
           robloxSent = robloxSent.then(() => services.roblox.runRobloxSteps([step], 1, 0, options));
           // The whole run counts its gifts once.
           units = 0;
+          return undefined;
         },
-        captcha: ({ card }) =>
-          relay('captcha:fire', {
+        captcha: (step) =>
+          relay(run, step, {
             test: Boolean(run.trial),
-            card: card === 'captcha-icon' ? 'captcha-icon' : 'captcha',
+            card: step.card === 'captcha-icon' ? 'captcha-icon' : 'captcha',
             who: run.viewerName,
             face: run.viewerIcon ?? '',
             handle: run.viewerHandle,
@@ -231,7 +255,9 @@ export function createStepRunners(
       await runSteps(steps, times, intervalMs, async (step, isFirstPass) => {
         const { type, target } = step;
         if (isKeyOf(ownSteps, type)) await ownSteps[type](step, isFirstPass, run);
-        else if (isKeyOf(onTarget, type)) await onTarget[type](step, target);
+        else if (!isKeyOf(onTarget, type) || (await onTarget[type](step, target)) === false) {
+          runners.skipped(run, nameOf(step), 'このバージョンでは動かせません');
+        }
       });
       await robloxSent;
     },
@@ -242,6 +268,28 @@ export function createStepRunners(
         .replaceAll('{viewer}', () => services.gameTexts.mcSafeCmdName(viewerName, viewerHandle));
       return services.rcon.wrapAtPlayer(text, playerName);
     },
+
+    skipped(run, step, reason) {
+      const line = `「${run.actionName || '(名前なし)'}」の手順「${step}」が動いていません: ${reason}`;
+      const told = toldOf.get(line);
+      const now = Date.now();
+      if (told && (told.run === run || now - told.at < SKIPPED_LOG_PAUSE_MS)) return;
+      toldOf.set(line, { run, at: now });
+      services.log.log('trigger', line);
+    },
   };
   return runners;
+}
+
+/** The member site sends to them itself. */
+function isBrowserGame({ type, web }: Step): boolean {
+  return type === 'webgame' || (type === 'game' && web === true);
+}
+
+/** For the log, also of a step that only a newer version knows. */
+function nameOf({ type, target }: Step): string {
+  return [type, target]
+    .filter(Boolean)
+    .map((word) => textOf(word))
+    .join(' → ');
 }

@@ -17,9 +17,16 @@ import { askSwitchbot, type SwitchbotKeys, SwitchbotRefusal } from './cloud.ts';
 export interface Switchbot {
   /**
    * Settles after the last pass and never fails. False when there is no use in asking again soon: nobody answers, or
-   * nobody can be asked. `test`: the streamer tries the steps by hand.
+   * nobody can be asked.
    */
-  runSwitchbotSteps(steps: Steps, times: number, intervalMs: number, options?: { test?: boolean }): Promise<boolean>;
+  runSwitchbotSteps(steps: Steps, times: number, intervalMs: number, options?: SwitchbotOptions): Promise<boolean>;
+}
+
+export interface SwitchbotOptions {
+  /** The streamer tries the steps by hand. */
+  test?: boolean;
+  /** Hears of each step that did nothing, also where the streamer was told just now. */
+  skipped?: (reason: string) => void;
 }
 
 const LONGEST_WAIT_S = 3600;
@@ -49,13 +56,21 @@ export function createSwitchbot(services: Pick<Services, 'config' | 'db' | 'emit
     };
   }
 
-  async function runHere(keys: SwitchbotKeys, step: Step, noteFailure: (error: unknown) => void) {
+  async function runHere(
+    keys: SwitchbotKeys,
+    step: Step,
+    noteFailure: (error: unknown) => void,
+    skipped: SwitchbotOptions['skipped'],
+  ) {
     if (step.type === 'wait') {
       await sleep(clamp(countOf(step.sec), 0, LONGEST_WAIT_S) * 1000);
       return;
     }
     const order = orderFor(step);
-    if (!order) return;
+    if (!order) {
+      skipped?.('機器が選ばれていません');
+      return;
+    }
     const send = () =>
       askSwitchbot(keys, order.path, order.body).catch((error) => {
         if (!(error instanceof SwitchbotRefusal)) throw error;
@@ -66,17 +81,18 @@ export function createSwitchbot(services: Pick<Services, 'config' | 'db' | 'emit
   }
 
   return {
-    async runSwitchbotSteps(steps, times, intervalMs, { test = false } = {}) {
+    async runSwitchbotSteps(steps, times, intervalMs, { test = false, skipped } = {}) {
       let isOfUse = true;
       const tell = createFailureNote(test);
       const noteFailure = (error: unknown) => {
         if (tookTooLong(error)) isOfUse = false;
         tell(error);
+        skipped?.(errorText(error));
       };
       const keys = storedKeys(services);
       if (keys) {
         await repeat(times, intervalMs, async () => {
-          for (const step of steps) if (step) await runHere(keys, step, noteFailure);
+          for (const step of steps) if (step) await runHere(keys, step, noteFailure, skipped);
         });
       } else if (services.config.AUTH_TOKEN) {
         await runAtSite(services.config, 'switchbot', { steps, times, intervalMs, test }).catch(noteFailure);
@@ -85,6 +101,7 @@ export function createSwitchbot(services: Pick<Services, 'config' | 'db' | 'emit
         services.emitters.emitLog(
           '⚠️ SwitchBot: トークン未設定のため実行をスキップしました（設定画面で保存してください）',
         );
+        skipped?.('トークン未設定');
       }
       return isOfUse;
     },

@@ -98,6 +98,18 @@ test('a lamp that is away costs its own step and one line', async () => {
   ]);
 });
 
+test('each rule hears that its lamp did nothing, also when the streamer was told just now', async () => {
+  const [first] = cloud.devices;
+  if (first) first.isAway = true;
+  const switchbot = createSwitchbot(services);
+  const skipped = vi.fn();
+  for (const step of [light('turnOff'), light('turnOn'), { type: 'scene' }]) {
+    await switchbot.runSwitchbotSteps([step], 1, 0, { skipped });
+  }
+  expect(skipped.mock.calls.flat()).toEqual(['device offline', 'device offline', '機器が選ばれていません']);
+  expect(told()).toHaveLength(1);
+});
+
 test('who has waited in vain hears of it', async () => {
   const fetch = vi.spyOn(globalThis, 'fetch');
   fetch.mockRejectedValueOnce(new DOMException('too late', 'TimeoutError'));
