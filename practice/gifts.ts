@@ -1,5 +1,6 @@
-import type { Express, Request, Router } from 'express';
+import type { Express, Router } from 'express';
 import { GIFTS, imageOf } from '../src/server/platforms/kick/gifts.ts';
+import { siteOf } from './site/answers.ts';
 
 /** Gifts that viewers can send here. The last one is missing in the list that ships with the program. */
 export const TIKTOK_GIFTS = [
@@ -65,7 +66,7 @@ export function mountGiftCatalogues(app: Express): void {
       version,
       gifts: ofEach(({ coins, image_url }) => ({
         coins,
-        image_url: image_url && new URL(image_url, siteUrl(request)),
+        image_url: image_url && new URL(image_url, siteOf(request)),
       })),
       names: ofEach(({ name }) => ({ US: name })),
       observations: ofEach(() => ({ JP: 1, US: 1 })),
@@ -88,7 +89,7 @@ export function mountGiftCatalogues(app: Express): void {
   });
 
   app.get('/api/gifts/mine', (request, response) => {
-    const img = new URL(picturePath('💐'), siteUrl(request));
+    const img = new URL(picturePath('💐'), siteOf(request));
     response.json({ gifts: [{ id: 900_001, name: 'わたしの花束', coins: 30, img }] });
   });
   app.get('/api/gifts/lookup', (request, response) => {
@@ -98,7 +99,7 @@ export function mountGiftCatalogues(app: Express): void {
       .split(',')
       .flatMap((id) => {
         const { image_url: picture, ...gift } = known.get(id) ?? {};
-        return picture ? { id: Number(id), ...gift, img: new URL(picture, siteUrl(request)) } : [];
+        return picture ? { id: Number(id), ...gift, img: new URL(picture, siteOf(request)) } : [];
       });
     response.json({ gifts });
   });
@@ -117,8 +118,4 @@ export function mountGiftCatalogues(app: Express): void {
 /** With the mark by which the program knows a TikTok picture. */
 export function picturePath(picture: string): string {
   return `/gift-pictures/${encodeURIComponent(picture)}.svg~tplv-obj.svg`;
-}
-
-function siteUrl(request: Request): string {
-  return `http://${request.get('host')}`;
 }

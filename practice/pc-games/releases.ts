@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express, Router } from 'express';
 import { makeZip, type ZipFiles } from '../minecraft/zip.ts';
+import { siteOf } from '../site/answers.ts';
 
 const PROGRAM = readFileSync(join(import.meta.dirname, 'quakefold.ts'), 'utf8');
 /** So that the archive comes in pieces. */
@@ -28,7 +29,7 @@ export function gameRelease(version = '1.0.0', files: ZipFiles = {}, port = 5432
 export function mountGameReleases(app: Express): void {
   app.get('/api/web/send-games/quakefold/release', (request, response) => {
     const { path, ...release } = gameRelease();
-    response.json({ ...release, url: `http://${request.get('host')}${path}` });
+    response.json({ ...release, url: siteOf(request) + path });
   });
 }
 

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Router } from 'express';
 import { makeZip, type ZipFiles } from '../minecraft/zip.ts';
+import { siteOf } from '../site/answers.ts';
 
 export const ENGINE_PROGRAM = readFileSync(join(import.meta.dirname, 'engine.ts'), 'utf8');
 /** So that the archive comes in pieces. */
@@ -28,7 +29,7 @@ export function engineRelease(version = '0.0.0', files: ZipFiles = {}) {
 export function mountEngineReleases(open: Router): void {
   open.get('/api/web/tts/engine', (request, response) => {
     const { path, ...release } = engineRelease();
-    response.json({ ...release, url: `http://${request.get('host')}${path}` });
+    response.json({ ...release, url: siteOf(request) + path });
   });
   open.get('/engine/:version.zip', ({ params: { version } }, response) => {
     response.type('application/zip').send(archives.get(version));
