@@ -1,11 +1,17 @@
 import { signal } from '@preact/signals';
+import { isSiteAway } from '../saving/line.ts';
 import { ask } from '../saving/request.ts';
 import { Button, CopyField, Icon } from '../ui/index.ts';
 
 /** Where the streaming software finds the overlays, on whatever computer it runs: at the member site. */
 const viewUrl = signal('');
 
-export const NO_STREAM_ADDRESS = '先に配信サービスへ接続してください（接続するとURLが出ます）';
+/** What the streamer can do about it. */
+export function noStreamAddress(): string {
+  return isSiteAway.value
+    ? 'サイトにつながりません（インターネットを確かめてください）'
+    : '先に配信サービスへ接続してください（接続するとURLが出ます）';
+}
 
 /** A new token makes the old address useless at once, and nobody may copy that one. */
 const LOOK_MS = 5_000;
@@ -36,7 +42,7 @@ interface StreamAddressProps {
 }
 
 export function StreamAddress(props: StreamAddressProps) {
-  const { query, folded = false, button = 'URLをコピー', reason = NO_STREAM_ADDRESS } = props;
+  const { query, folded = false, button = 'URLをコピー', reason = noStreamAddress() } = props;
   return (
     <CopyField
       label="配信ソフトに貼るURL"

@@ -2,6 +2,7 @@ import { boot } from '../boot.ts';
 import { overlayToken } from '../frame/stream-address.tsx';
 import { GameOffer, webCard, webGames } from '../games/index.ts';
 import { LogFold } from '../log/index.ts';
+import { isSiteAway } from '../saving/line.ts';
 import { CopyField, Icon, Picture } from '../ui/index.ts';
 import { SetList } from './set-list.tsx';
 
@@ -16,7 +17,8 @@ export function MobileTab() {
           <Icon name="headphones" />
           イヤホンをつけて配信するのがおすすめです（スピーカーだと音が二重に聞こえることがあります）
         </p>
-        {!overlayToken() && (
+        {/* Without the site nobody knows. */}
+        {!overlayToken() && !isSiteAway.value && (
           <p class="mobile-note mobile-missing" role="status">
             <Icon name="info" />
             先にアプリと連携してください（アプリを一度起動）

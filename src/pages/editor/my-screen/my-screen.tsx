@@ -1,5 +1,5 @@
 import { boot } from '../boot.ts';
-import { NO_STREAM_ADDRESS, StreamAddress, streamAddress } from '../frame/stream-address.tsx';
+import { noStreamAddress, StreamAddress, streamAddress } from '../frame/stream-address.tsx';
 import { UndoButtons } from '../frame/undo-buttons.tsx';
 import { SoundButton } from '../overlay-cards/index.ts';
 import { Button, Failed, LinkButton, pcToast, Reading } from '../ui/index.ts';
@@ -38,7 +38,7 @@ function PhoneStage() {
             開く
           </LinkButton>
         ) : (
-          <Button kind="quiet" onPress={() => pcToast(NO_STREAM_ADDRESS)}>
+          <Button kind="quiet" onPress={() => pcToast(noStreamAddress())}>
             開く
           </Button>
         )}

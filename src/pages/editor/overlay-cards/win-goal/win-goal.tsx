@@ -1,6 +1,6 @@
 import { computed } from '@preact/signals';
 import { useEffect, useRef, useState } from 'preact/hooks';
-import { NO_STREAM_ADDRESS, streamAddress } from '../../frame/stream-address.tsx';
+import { noStreamAddress, streamAddress } from '../../frame/stream-address.tsx';
 import { FormSection, winNumbers } from '../../looks/index.ts';
 import { Button, copyText, FrameBox, Icon, IconButton, pcToast } from '../../ui/index.ts';
 import { overlayCard } from '../card/card.ts';
@@ -27,7 +27,7 @@ function WinGoalBox({ onSettings }: { onSettings(): unknown }) {
   const { box, width, height } = useSize();
   const copy = async () => {
     const address = streamAddress(QUERY);
-    if (!address) pcToast(NO_STREAM_ADDRESS);
+    if (!address) pcToast(noStreamAddress());
     else pcToast((await copyText(address)) ? 'コピー済' : 'コピーできませんでした');
   };
   return (
