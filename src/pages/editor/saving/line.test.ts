@@ -52,13 +52,18 @@ test('what has failed is done again when the line is back, saves first, and noth
   record.change({ name: 'new' });
   await Promise.all([games?.read(), refused?.read(), broken?.read(), vi.advanceTimersByTimeAsync(0)]);
   asked = [];
-  await vi.advanceTimersByTimeAsync(14_000);
-  expect(asked).toEqual(repeat('GET /api/site-ping', 2));
+  // Whatever else the page asks all the time.
+  failing.set('/poll', 502);
+  const polls = setInterval(ask, 1000, 'GET', '/poll');
+  await vi.advanceTimersByTimeAsync(14_500);
+  clearInterval(polls);
+  expect(asked.filter((one) => one !== 'GET /poll')).toEqual(repeat('GET /api/site-ping', 2));
 
+  asked = [];
   for (const path of ['/look', '/games', '/api/site-ping']) failing.delete(path);
   await vi.advanceTimersByTimeAsync(1000);
   // The save takes along what others have changed.
-  expect(asked.slice(2, 7)).toEqual(['GET /api/site-ping', 'GET /look', 'PUT /look', 'GET /games', 'GET /broken']);
+  expect(asked.slice(0, 5)).toEqual(['GET /api/site-ping', 'GET /look', 'PUT /look', 'GET /games', 'GET /broken']);
   expect([record.state.value.is, games?.state.value.is]).toEqual(['saved', 'there']);
   await vi.advanceTimersByTimeAsync(600_000);
   expect(askedFor('/broken')).toHaveLength(1);

@@ -1,5 +1,6 @@
 import type { WebSet } from '../../../rules/editor-records.ts';
 import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
+import { beginByItself } from '../saving/line.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { setMarks } from './set-marks.ts';
@@ -28,7 +29,7 @@ export async function loadSets(): Promise<void> {
   if (setsState.value.is === 'failed') {
     retry = setTimeout(() => {
       pause = Math.min(pause * 2, LONGEST_RETRY_MS);
-      void loadSets();
+      void beginByItself(loadSets);
     }, pause);
   } else {
     pause = RETRY_MS;
