@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import { sitePicture } from '../frame/site-page.ts';
-import { Window } from '../ui/index.ts';
+import { useBroken, Window } from '../ui/index.ts';
 
 interface FigureProps {
   path: string;
@@ -11,17 +11,19 @@ interface FigureProps {
 
 /** A picture of the guide, which a press enlarges: a button that is only drawn must not look dead. */
 export function Figure({ path, title, caption }: FigureProps) {
-  const [is, setIs] = useState<'small' | 'large' | 'broken'>('small');
-  const shrink = () => setIs('small');
-  if (is === 'broken') return null;
-  const picture = <img src={sitePicture(path)} alt={title} loading="lazy" onError={() => setIs('broken')} />;
+  const [isLarge, setLarge] = useState(false);
+  const address = sitePicture(path);
+  const [isBroken, noteBroken] = useBroken(address);
+  const shrink = () => setLarge(false);
+  if (isBroken) return null;
+  const picture = <img src={address} alt={title} loading="lazy" onError={noteBroken} />;
   return (
     <figure class="guide-figure">
-      <button type="button" title="押すと大きく見られます" onClick={() => setIs('large')}>
+      <button type="button" title="押すと大きく見られます" onClick={() => setLarge(true)}>
         {picture}
       </button>
       {caption && <figcaption>{caption}</figcaption>}
-      {is === 'large' && (
+      {isLarge && (
         <Window wide title={title} onClose={shrink}>
           <button type="button" class="guide-large" title="押すと閉じます" onClick={shrink}>
             {picture}

@@ -23,7 +23,7 @@ export { FrameBox } from './parts/frame-box.tsx';
 export { Badge, Mark, NewsDot } from './parts/marks.tsx';
 export { Band, Progress, SaveState, type SaveStateValue } from './parts/news.tsx';
 export { Fold, Lamp, ListLink, ListRow, Panel } from './parts/panel.tsx';
-export { Picture } from './parts/picture.tsx';
+export { Picture, useBroken } from './parts/picture.tsx';
 export { Empty, Failed, Guarded, Reading } from './parts/states.tsx';
 export { createPicker, type Picker } from './picker.ts';
 export { timeText } from './time.ts';

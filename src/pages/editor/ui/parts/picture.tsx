@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 
 interface PictureProps {
   address: string | null | undefined;
@@ -10,8 +10,8 @@ interface PictureProps {
 
 /** Never a broken one. Whoever shows it says in words what it is. */
 export function Picture({ address, look, children }: PictureProps) {
-  const [broken, setBroken] = useState<string | null>(null);
-  if (!address || address === broken) return children;
+  const [isBroken, noteBroken] = useBroken(address);
+  if (!address || isBroken) return children;
   return (
     <img
       class={look}
@@ -21,7 +21,29 @@ export function Picture({ address, look, children }: PictureProps) {
       // Other sites have no business with where their pictures are seen.
       referrerpolicy="no-referrer"
       draggable={false}
-      onError={() => setBroken(address)}
+      onError={noteBroken}
     />
   );
+}
+
+/** Whether a picture couldn't be loaded, and what is to be called then. It comes by itself when the line is back. */
+export function useBroken(address: string | null | undefined): [isBroken: boolean, noteBroken: () => void] {
+  const [broken, setBroken] = useState<string | null>(null);
+  const isBroken = Boolean(address) && address === broken;
+  useEffect(() => {
+    if (!address || !isBroken) return;
+    // Out of sight, or one that is gone for good would flicker each time.
+    const picture = new Image();
+    picture.referrerPolicy = 'no-referrer';
+    picture.onload = () => setBroken(null);
+    const loadAgain = () => {
+      picture.src = address;
+    };
+    addEventListener('line-back', loadAgain);
+    return () => {
+      picture.onload = null;
+      removeEventListener('line-back', loadAgain);
+    };
+  }, [address, isBroken]);
+  return [isBroken, () => setBroken(address ?? null)];
 }
