@@ -154,8 +154,13 @@ test('names that arrive late fill the untouched fields, and no other', async () 
   const { site } = studio.practice;
   site.data.saveAccount('profile', { tiktokId: 'practice', kickChannel: 'practice', twitchChannel: 'practice' });
   const { promise: arrives, resolve: letArrive } = Promise.withResolvers<void>();
-  site.answer('GET /api/web/profile', { arrives });
-  const { page, press } = await openEditor();
+  // Not by the site: while that is slow, the program answers itself.
+  const before = (page: Page) =>
+    page.route('**/api/web/profile', async (route) => {
+      await arrives;
+      await route.continue();
+    });
+  const { page, press } = hands(await studio.open('/', { width: 1280, height: 900, before }));
   await press('設定');
   await page.locator('section', { hasText: '配信サイト' }).getByRole('button', { name: '編集' }).click();
   await press('Twitch を追加');
@@ -166,7 +171,6 @@ test('names that arrive late fill the untouched fields, and no other', async () 
   letArrive();
   await expect.poll(() => kick.inputValue()).toBe('practice');
   expect(await tiktok.inputValue()).toBe('mika');
-  site.answer('GET /api/web/profile', null);
 
   site.answer('POST /api/web/profile', { status: 503 });
   await press('保存');
