@@ -88,6 +88,16 @@ test('a sound that is still on its way when it is saved ends in its own rule, on
     5000,
   );
   expect(stored('ハートを回復').sound).toBeUndefined();
+  // Its name is the new file's, until the streamer gives it one.
+  const naming = await editor.openSound('焼き鳥の差し入れ');
+  const name = naming.getByLabel(/^曲名/);
+  await chooseSound('newer.wav');
+  await expect.poll(() => name.inputValue()).toBe('newer.wav');
+  await name.fill('お祝い');
+  await chooseSound('newest.wav');
+  await naming.getByText('✓ newest.wav').waitFor();
+  expect(await name.inputValue()).toBe('お祝い');
+  await editor.press('閉じる');
 
   site.answer('/api/web/overlay-audio', { status: 413, json: { error: 'full', message: '容量がいっぱいです' } });
   const window = await editor.openSound('焼き鳥の差し入れ');

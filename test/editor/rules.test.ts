@@ -280,6 +280,8 @@ test.each([
   await ask('DELETE', `actions/${rule.id}`);
 
   expect((await send('image/bmp', 10)).status).toBe(415);
-  expect((await send('image/png', 13 * 1024 * 1024)).status).toBe(413);
+  const tooLarge = await send('image/png', 13 * 1024 * 1024);
+  expect([tooLarge.status, await tooLarge.json()]).toMatchObject([413, { message: '画像は 12MB までです' }]);
+  expect((await send('image/png', 0)).status).toBe(415);
   expect((await fetch(`${api.server.url}/api/web/overlay-image`, { method: 'POST' })).status).toBe(400);
 });

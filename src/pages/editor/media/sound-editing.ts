@@ -36,6 +36,9 @@ interface SoundDraft {
 
 type SoundUpload = { is: 'sending' | 'there'; name: string } | { is: 'failed'; message: string };
 
+/** Nobody has given the sound a name: it has that of the file which it was. */
+const IS_FILE_NAME = /\.(mp3|wav|ogg|m4a|webm|aac)$/i;
+
 export function editSound(stored: WebSound | null, store: SaveSound): SoundEditing {
   const { url: first = '', name = '', volume = 100 } = stored ?? {};
   const draft = signal<SoundDraft>({
@@ -59,7 +62,9 @@ export function editSound(stored: WebSound | null, store: SaveSound): SoundEditi
     // Something else was chosen since.
     if (newestFile !== file) return true;
     if (answer.ok) {
-      draft.value = { ...draft.value, typed: '', kept: answer.data, name: draft.value.name || file.name };
+      const { name } = draft.value;
+      const isOwn = name !== '' && !IS_FILE_NAME.test(name);
+      draft.value = { ...draft.value, typed: '', kept: answer.data, name: isOwn ? name : file.name };
       upload.value = { is: 'there', name: file.name };
     } else {
       const message = answer.message || 'アップロードに失敗しました';

@@ -1,11 +1,12 @@
 import { parse } from 'node:path';
-import express, { type Express } from 'express';
+import express, { type Express, type RequestHandler } from 'express';
 import { askWeb, HttpRefusal } from '../../../common/ask-web.ts';
 import { errorText } from '../../../common/error-text.ts';
 import type { ActionSound } from '../../../rules/records.ts';
 import { cutText } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { jsonOf } from '../../lib/ask-site.ts';
+import { toldStatus } from '../../lib/http-error.ts';
 import type { Services } from '../../services.ts';
 import type { OpenSets } from '../open-sets.ts';
 import type { ActionMedia } from './action-media.ts';
@@ -21,6 +22,7 @@ interface Upload {
   types: readonly string[];
   /** For a file of another type. */
   wrongType: string;
+  tooLarge: string;
   /** Keeps it here. Gives what the page gets. */
   keep(media: ActionMedia, file: File, bytes: Uint8Array, kind?: string): object;
 }
@@ -30,6 +32,7 @@ const UPLOADS: Readonly<Record<string, Upload>> = {
     field: 'image',
     types: ['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/svg+xml'],
     wrongType: 'png/jpg/gif/webp/svg のみ使えます',
+    tooLarge: '画像は 12MB までです',
     keep: (media, { type }, bytes, kind) => ({
       url: media.keepFile(kind === 'background' ? kind : 'picture', type, bytes),
     }),
@@ -38,6 +41,7 @@ const UPLOADS: Readonly<Record<string, Upload>> = {
     field: 'audio',
     types: ['audio/mpeg', 'audio/mp3', 'audio/wav', 'audio/x-wav', 'audio/wave'],
     wrongType: 'mp3/wav のみ使えます',
+    tooLarge: '音声は 12MB までです',
     keep(media, { type, name }, bytes) {
       const url = media.keepFile('sound', type, bytes);
       const sound: ActionSound = { url, file: url, name: cutText(parse(name).name, 200), volume: 100, kind: 'local' };
@@ -54,12 +58,18 @@ export function mountUploads(
   media: ActionMedia,
 ): void {
   const readForm = express.raw({ type: 'multipart/form-data', limit: LARGEST + FORM });
-  for (const [path, { field, types, wrongType, keep }] of Object.entries(UPLOADS)) {
-    app.post(path, services.gate.requireAuth, readForm, async (request, response) => {
+  for (const [path, { field, types, wrongType, tooLarge, keep }] of Object.entries(UPLOADS)) {
+    const readFile: RequestHandler = (request, response, next) =>
+      readForm(request, response, (error) => {
+        if (!error || toldStatus(error) !== 413) return next(error);
+        response.status(413).json({ error: 'too large', message: tooLarge });
+      });
+    app.post(path, services.gate.requireAuth, readFile, async (request, response) => {
       response.set('Cache-Control', 'no-store');
       const { file, kind } = await formIn(request.body, request.get('content-type'));
       if (!file) return response.status(400).json({ error: 'no file' });
       if (!types.includes(file.type)) return response.status(415).json({ error: 'unsupported', message: wrongType });
+      if (file.size === 0) return response.status(415).json({ error: 'empty', message: 'ファイルが空です' });
       if (!openSets.isSiteMode()) {
         return response.json(keep(media, file, new Uint8Array(await file.arrayBuffer()), kind));
       }

@@ -36,6 +36,11 @@ async function bring(kind: MediumKind, file: File, take: (medium: { url: string;
     say('動画は1本50MBまでです。');
     return;
   }
+  // The server hands a video on as it comes, without a look into it.
+  if (file.size === 0) {
+    say('ファイルが空です');
+    return;
+  }
   say('アップロード中…');
   const effect = opened.peek();
   const answer = await upload(kind, file);
