@@ -14,6 +14,7 @@ import { readPlaced } from './placing.ts';
 import { editedSteps } from './steps.ts';
 
 export { readLayout } from './layouts.ts';
+export { pageOf } from './part-pages.ts';
 
 /** What can stand on my screen besides the program's own overlays. */
 export const myScreenKinds = NEW_OVERLAYS.filter(

@@ -21,7 +21,7 @@ export interface Canvas {
 interface Options {
   addressOf?: AddressOf | undefined;
   /** A part's height has become known, or another one. */
-  onMeasure?(): void;
+  onMeasure?(kind: string): void;
 }
 
 export function createCanvas({ addressOf, onMeasure }: Options = {}): Canvas {
@@ -82,7 +82,7 @@ export function createCanvas({ addressOf, onMeasure }: Options = {}): Canvas {
     if (!kind || !isSize(w) || !isSize(h)) return;
     learnShape(kind, w, h);
     canvas.draw(drawn.aspect, drawn.parts);
-    onMeasure?.();
+    onMeasure?.(kind);
   }
   window.addEventListener('message', measure);
   return canvas;

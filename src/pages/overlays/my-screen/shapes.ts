@@ -18,6 +18,11 @@ export function learnShape(kind: string, width: number, height: number): void {
   shapes.set(kind, height / width);
 }
 
+/** Its page says how high it is. */
+export function hasShape(kind: string): boolean {
+  return shapes.has(kind);
+}
+
 /** In percent of the canvas. Null for a part that is as high as it was made. */
 export function heightOf({ kind, w }: Pick<Part, 'kind' | 'w'>, aspect: MyScreenAspect): number | null {
   const shape = shapes.get(kind);

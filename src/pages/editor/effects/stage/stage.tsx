@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { type ChangedFrame, mountEditor } from '../../../overlays/my-screen/index.ts';
 import { streamAddress } from '../../frame/stream-address.tsx';
 import { UndoButtons } from '../../frame/undo-buttons.tsx';
+import { pageOf } from '../../my-screen/index.ts';
 import { SoundButton } from '../../overlay-cards/index.ts';
 import { remember, remembered } from '../../saving/browser-storage.ts';
 import { Button, Reading } from '../../ui/index.ts';
@@ -75,6 +76,7 @@ function Screen() {
     const stage = mountEditor(box, myLayout.peek() ?? NO_PARTS, {
       readOnlyParts: true,
       ...(address && { backdrop: `${address}&fxpreview=1` }),
+      addressOf: pageOf,
       extras: frames.peek(),
       onSelect: select,
       onExtras: takeFrames,

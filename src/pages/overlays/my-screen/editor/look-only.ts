@@ -1,9 +1,10 @@
 import { MY_SCREEN_SIZE, normalizeAspect, normalizeMyScreenItem } from '../../../../rules/overlay/my-screen.ts';
 import type { MyScreenAspect } from '../../../../rules/records.ts';
 import { fromBack } from '../arrange.ts';
-import { isKnown, type Part, partLabel } from '../kinds.ts';
+import { createCanvas } from '../canvas.ts';
+import { type AddressOf, isKnown, type Part, partLabel } from '../kinds.ts';
 import { fillHost, make } from '../make.ts';
-import { heightOf } from '../shapes.ts';
+import { hasShape, heightOf } from '../shapes.ts';
 import type { Layout, LayoutEditor, Selecting } from './layout-editor.ts';
 import { createRows, type PartRow } from './side.ts';
 import { createStage, type StageFrame } from './stage.ts';
@@ -16,6 +17,8 @@ export interface LookOnlyOptions extends Selecting {
   readOnlyParts: true;
   /** The real page, which is shown behind the frames. It is loaded once. */
   backdrop?: string | undefined;
+  /** Where the parts' pages are. Each is asked once how high it is: the real page tells nobody. */
+  addressOf?: AddressOf;
   extras?: readonly ExtraFrame[];
   /** All own frames, when something was done to one of them. */
   onExtras?(frames: readonly ChangedFrame[]): void;
@@ -54,7 +57,7 @@ export type ChangedFrame = Pick<ExtraFrame, 'id' | 'x' | 'y' | 'w' | 'h'> & { ba
 const keyOf = ({ id }: Pick<ExtraFrame, 'id'>) => `fx:${id}`;
 
 export function mountLookOnly(host: HTMLElement, layout: Layout, options: LookOnlyOptions): LayoutEditor {
-  const { backdrop, onExtras, onExtrasMove, onExtrasReset, onExtrasRemove, onSelect } = options;
+  const { backdrop, addressOf, onExtras, onExtrasMove, onExtrasReset, onExtrasRemove, onSelect } = options;
   let shown = layout;
   let extras = options.extras ?? [];
   let selected: string | null = null;
@@ -81,8 +84,19 @@ export function mountLookOnly(host: HTMLElement, layout: Layout, options: LookOn
     ? make('iframe', { className: 'msed-backdrop', title: 'マイ画面', src: backdrop, tabIndex: -1 })
     : null;
   if (page) stage.element.prepend(page);
+  const measured = new Set<string>();
+  const pages = createCanvas({
+    addressOf,
+    onMeasure(kind) {
+      measured.add(kind);
+      draw();
+    },
+  });
+  // Out of sight, but drawn: else they would have no height.
+  pages.element.style.opacity = '0';
+  stage.element.prepend(pages.element);
   const rows = createRows(select);
-  const leaveHost = fillHost(host, stage.element, [rows.element], fitPicture);
+  const leaveHost = fillHost(host, stage.element, [rows.element], draw);
   draw();
 
   return {
@@ -100,7 +114,10 @@ export function mountLookOnly(host: HTMLElement, layout: Layout, options: LookOn
     save() {},
     onArrow() {},
     flush: () => false,
-    close: leaveHost,
+    close() {
+      pages.close();
+      leaveHost();
+    },
   };
 
   function frames(): ExtraFrame[] {
@@ -129,6 +146,8 @@ export function mountLookOnly(host: HTMLElement, layout: Layout, options: LookOn
     const parts = fromBack(
       shown.items.filter(({ kind }) => isKnown(kind)).map((item) => normalizeMyScreenItem(item.kind, item)),
     );
+    const isUnmeasured = ({ kind }: Part) => hasShape(kind) && !measured.has(kind);
+    if (addressOf) pages.draw(aspect, parts.filter(isUnmeasured));
     const fromOutside = frames().reverse();
     stage.draw(
       [

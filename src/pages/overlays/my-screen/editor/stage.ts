@@ -35,6 +35,9 @@ interface Options {
 /** A hand that presses shakes a little. */
 const STILL_PX = 3;
 
+/** How high a name is. */
+const NAME_PX = 20;
+
 interface Hand {
   frame: StageFrame;
   isResizing: boolean;
@@ -117,6 +120,13 @@ export function createStage({ onSelect, onMove, onDrop }: Options): Stage {
     cover.prepend(kind === 'image' ? make('img', { ...look, alt: '' }) : make('video', { ...look, muted: true }));
   }
 
+  /** Only what can't be taken hold of: its own first line is to be seen. Inside where there is no room around it. */
+  function placeOfName({ use, box }: StageFrame): 'above' | 'below' | 'inside' {
+    const hasRoom = (percent: number) => (percent / 100) * element.clientHeight >= NAME_PX;
+    if (use !== 'seen') return 'inside';
+    return hasRoom(box.y) ? 'above' : hasRoom(100 - box.y - box.h) ? 'below' : 'inside';
+  }
+
   function place(element: HTMLElement, { x, y, w, h }: Box) {
     Object.assign(element.style, { left: `${x}%`, top: `${y}%`, width: `${w}%`, height: `${h}%` });
   }
@@ -135,6 +145,7 @@ export function createStage({ onSelect, onMove, onDrop }: Options): Stage {
         cover.dataset.use = frame.use;
         cover.dataset.named = String(frame.color !== undefined || frame.use === 'seen');
         cover.dataset.selected = String(frame.key === selected);
+        cover.dataset.name = placeOfName(frame);
         const name = cover.querySelector('button') as HTMLButtonElement;
         if (name.textContent !== frame.name) name.textContent = frame.name;
         showSample(cover, frame);
