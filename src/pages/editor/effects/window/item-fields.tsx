@@ -86,7 +86,7 @@ function VideoFields(props: ItemFieldsProps) {
       {urls.map((url, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the same video can be there twice.
         <div key={`${place} ${url}`} class="effect-file">
-          <span data-no-i18n>{fileName(url, names[place])}</span>
+          <FileName url={url} name={names[place]} />
           <Button
             dense
             kind="quiet"
@@ -152,8 +152,17 @@ function File({ item: { url, name }, missing }: { item: EffectItem; missing: str
   if (!url) return <p class="field-note">{missing}</p>;
   return (
     <p class="effect-file">
-      <span data-no-i18n>{fileName(url, name)}</span>
+      <FileName url={url} name={name} />
     </p>
+  );
+}
+
+function FileName({ url, name }: { url: string; name: string | undefined }) {
+  const text = fileName(url, name);
+  return (
+    <span title={text} data-no-i18n>
+      {text}
+    </span>
   );
 }
 

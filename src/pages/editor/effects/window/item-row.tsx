@@ -53,7 +53,7 @@ export function ItemRow({ item, place, order, comesIntoView, children }: ItemRow
           </span>
           <span>{label}</span>
           {name && (
-            <span class="effect-item-file" data-no-i18n>
+            <span class="effect-item-file" title={name} data-no-i18n>
               {name}
             </span>
           )}
