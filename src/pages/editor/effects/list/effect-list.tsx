@@ -5,8 +5,9 @@ import { Button, DragList, Icon, IconButton, Picture, Switch } from '../../ui/in
 import { copyEffect, deleteEffect, orderEffects, switchEffect, testEffect, tryOpened } from '../records/actions.ts';
 import type { EffectBody, StoredEffect } from '../records/effect.ts';
 import { edited, isWindowOpen, leaveEffect, opened, switchTo } from '../records/opened.ts';
-import { TRIGGER_ICONS, triggerKeyOf, trigText } from '../records/trigger.ts';
+import { TRIGGER_ICONS, triggerKeyOf } from '../records/trigger.ts';
 import { whatText } from '../records/words.ts';
+import { TriggerText } from '../trigger-text.tsx';
 import { colourOf } from './colours.ts';
 
 interface EffectListProps {
@@ -91,8 +92,6 @@ interface RowProps {
 
 function Row({ effect, id, isOpen, order, onOpen, children }: RowProps) {
   const { name, enabled, trigger, items } = effect;
-  const cause = trigText(trigger);
-  const key = triggerKeyOf(trigger);
   return (
     <article
       class={`effect ${isOpen ? 'effect-open' : ''} ${enabled ? '' : 'effect-off'}`}
@@ -103,12 +102,7 @@ function Row({ effect, id, isOpen, order, onOpen, children }: RowProps) {
       <div class="effect-edit" title="クリックで編集" onClick={onOpen}>
         <span class="effect-picture">{id === null ? <Icon name="film" /> : <EffectPicture effect={effect} />}</span>
         <div class="effect-text">
-          {id !== null && (
-            <p class="effect-cause">
-              {key && <Icon name={TRIGGER_ICONS[key]} />}
-              <span data-no-i18n={cause.isName || undefined}>{cause.text}</span>
-            </p>
-          )}
+          {id !== null && <TriggerText trigger={trigger} />}
           <h3>
             <button type="button" title={name} data-no-i18n>
               {name || '演出'}

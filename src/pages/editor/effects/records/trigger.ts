@@ -26,6 +26,11 @@ export function triggerKeyOf({ type, data }: Trigger): TriggerKey | null {
   return isKeyOf(TEXTS, type) ? type : null;
 }
 
+/** Not so while it is to be a gift and none is chosen. */
+export function hasCause(trigger: Trigger): boolean {
+  return triggerKeyOf(trigger) !== 'gift' || giftNameIn(trigger) !== '';
+}
+
 /** A trigger in one line, behind its icon. `isName`: it is what somebody has named, and no word to translate. */
 export function trigText(trigger: Trigger): { text: string; isName?: boolean } {
   const key = triggerKeyOf(trigger);

@@ -7,7 +7,8 @@ import { tryOpened } from '../records/actions.ts';
 import type { EditedEffect } from '../records/effect.ts';
 import type { OpenedEffect } from '../records/effect-record.ts';
 import { changeEffect, edited, isWindowOpen, opened } from '../records/opened.ts';
-import { triggerIn, withTrigger } from '../records/trigger.ts';
+import { hasCause, triggerIn, withTrigger } from '../records/trigger.ts';
+import { TriggerText } from '../trigger-text.tsx';
 import { ItemList } from './item-list.tsx';
 import { OptionFields } from './option-fields.tsx';
 
@@ -68,9 +69,13 @@ function Drawer({ opening, effect }: DrawerProps) {
   );
 }
 
-/** The form keeps what is half typed. After an undo it begins anew with what is stored. */
+/**
+ * The form keeps what is half typed. After an undo it begins anew with what is stored. Once a gift is chosen it makes room
+ * for what the effect shows.
+ */
 function EffectTrigger({ effect }: { effect: EditedEffect }) {
   const { trigger } = effect;
+  const [isOpen, setOpen] = useState(!hasCause(trigger));
   const [form, setForm] = useState({ draft: openTrigger(trigger), trigger });
   const draft = form.trigger === trigger ? form.draft : openTrigger(trigger);
   const change = (fields: Partial<TriggerDraft>) => {
@@ -79,6 +84,11 @@ function EffectTrigger({ effect }: { effect: EditedEffect }) {
     const next = triggerIn(changed) ?? trigger;
     setForm({ draft: changed, trigger: next });
     if (next !== trigger) changeEffect(withTrigger(effect, next));
+    if (fields.picked) setOpen(false);
   };
-  return <TriggerForm draft={draft} onChange={change} />;
+  return (
+    <Fold title="きっかけ" count={<TriggerText trigger={trigger} />} startsOpen={isOpen} onToggle={setOpen}>
+      <TriggerForm draft={draft} onChange={change} />
+    </Fold>
+  );
 }
