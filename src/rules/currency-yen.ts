@@ -5,10 +5,10 @@ import { numberOr } from './values.ts';
  * it never depends on a rate service. The member site has the same table.
  */
 
-/** The rates are revised by hand. The editor quotes that of the dollar. */
-export const RATES_AS_OF = '2026-09';
-
-/** Yen for one unit, by ISO 4217 code: every currency in which YouTube takes money. */
+/**
+ * Yen for one unit, by ISO 4217 code: every currency in which YouTube takes money. The rates are those of September 2026,
+ * and are revised by hand. The editor quotes that of the dollar.
+ */
 export const YEN_PER: Readonly<Record<string, number>> = {
   JPY: 1,
   USD: 150,

@@ -19,7 +19,6 @@ export { useGiftListFrame, useSmartBarFrame } from './own-frames.tsx';
 export { numberNews, winNumbers } from './previews.ts';
 export { RankingPreview } from './ranking-preview.tsx';
 export { changeRanking, loadRankings, rankings } from './rankings.ts';
-export { changeSettings, openedSettings, overlaySaving, overlaySettings, readSettings } from './settings.ts';
 
 export function startLooks(): void {
   registerPanel({ place: 'main', name: 'オーバーレイ', view: OverlayPanel });

@@ -96,7 +96,7 @@ function Parts({ shelf, search, onAdd }: PartsProps) {
     return <Empty icon="puzzle" text={parts.length > 0 ? '該当する部品がありません' : '部品がありません'} />;
   }
   return (
-    <div class="parts-found">
+    <div>
       {found.map((part) => (
         <Part key={parts.indexOf(part)} part={part} onAdd={() => onAdd(part)} />
       ))}

@@ -163,7 +163,7 @@ export function TriggerIcon({ kind, isPicture = false }: TriggerIconProps) {
 /** A badge in colours of its own, so that nobody takes it for the star of "custom". */
 function SubscribeIcon() {
   return (
-    <svg class="icon ticon ticon-sub" viewBox="0 0 24 24" aria-hidden="true">
+    <svg class="icon ticon" viewBox="0 0 24 24" aria-hidden="true">
       <rect x="1" y="6" width="22" height="12" rx="3" fill="#f5c02e" />
       <path d="M4 6h16a3 3 0 0 1 3 3h-22a3 3 0 0 1 3 -3" fill="#ffe28a" />
       <path d="M1 15h22a3 3 0 0 1 -3 3h-16a3 3 0 0 1 -3 -3" fill="#d2920f" />

@@ -1,6 +1,6 @@
 import type { Platform } from '../../platforms.ts';
 import { isKeyOf } from '../../values.ts';
-import { OV_TG, type OverlayTrigger } from './kinds.ts';
+import type { OverlayTrigger } from './kinds.ts';
 import { OV_STATIC, ovById } from './shelves.ts';
 
 /** Where an overlay works, and why not elsewhere. */
@@ -39,12 +39,6 @@ const PLAT_WHY: Readonly<Record<string, string>> = {
 
 export function ovTriggers(id: string): readonly OverlayTrigger[] {
   return isKeyOf(OV_STATIC, id) ? OV_STATIC[id].triggers : (ovById(id)?.triggers ?? []);
-}
-
-export function ovTgNames(id: string): string {
-  return ovTriggers(id)
-    .map((trigger) => OV_TG[trigger])
-    .join(' ');
 }
 
 export function ovPlats(id: string): readonly Platform[] {

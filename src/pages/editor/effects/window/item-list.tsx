@@ -108,7 +108,7 @@ export function ItemList({ items }: ItemListProps) {
             ...captchaOffers().map(({ card, name, note }) => ({
               icon: 'lock' as const,
               label: name,
-              note: <small class="menu-note">{note}</small>,
+              note: <small>{note}</small>,
               onPress: () => addCaptcha(card),
             })),
           ]}
@@ -129,4 +129,4 @@ export function ItemList({ items }: ItemListProps) {
   );
 }
 
-const Note = () => <small class="menu-note">動画・画像・音</small>;
+const Note = () => <small>動画・画像・音</small>;

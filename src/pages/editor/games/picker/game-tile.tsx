@@ -34,7 +34,7 @@ export function GameTile(props: GameTileProps) {
         {badge && <Badge>{badge}</Badge>}
       </h3>
       <p>{card.desc}</p>
-      {ownSets > 0 && <p class="game-own">{`✓ 自分のセット ${ownSets} 個`}</p>}
+      {ownSets > 0 && <p>{`✓ 自分のセット ${ownSets} 個`}</p>}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: presses beside the buttons do nothing. */}
       <div class="game-buttons" onClick={(event) => event.stopPropagation()}>
         <Button dense kind="quiet" onPress={onInfo}>

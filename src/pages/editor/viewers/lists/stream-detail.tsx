@@ -28,7 +28,7 @@ export function StreamDetail({ stream, before }: { stream: StreamDay; before: St
               <dt>{label}</dt>
               <dd>{value}</dd>
               {change && <ChangeTag change={change} before="前の回より" />}
-              {!before && <span class="vw-change vw-even">前の回なし</span>}
+              {!before && <span class="vw-change">前の回なし</span>}
             </div>
           );
         })}
