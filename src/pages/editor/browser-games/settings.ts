@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { GameDeclaration, GameRule, GameValues } from '../../../rules/browser-games.ts';
 import { asList, asRecord } from '../../../rules/values.ts';
 import type { WebGame } from '../games/index.ts';
-import { type Answer, ask } from '../saving/request.ts';
+import { type Answer, ask, reasonOf } from '../saving/request.ts';
 import { registerSave } from '../saving/save-gate.ts';
 import { createSavedRecord, type SavedRecord } from '../saving/saved-record.ts';
 import { type GiftListScript, loadGiftList } from './gift-list-script.ts';
@@ -52,7 +52,7 @@ function createSettings(setId: number, game: WebGame): GameSettings {
     ]);
     const declaration = declared.ok ? withListSettings(declared.data, giftList?.SETTINGS ?? []) : null;
     const failed = [answer, declared].find(({ ok }) => !ok);
-    const problem = failed ? (failed.status ? `HTTP ${failed.status}` : '通信エラー') : '';
+    const problem = failed ? reasonOf({ status: failed.status }) : '';
     if (problem) console.warn(`[webgame] ギフト一覧の設定を読めませんでした: ${problem}`);
     if (failed && isQuiet) return { ...failed, ok: false, data: {} };
     if (!answer.ok) {

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import type { SetTemplate } from '../../../rules/editor-records.ts';
 import { noteView } from '../frame/still-here.ts';
-import { ask, type Failure, failureText, LONG_LIMIT_MS } from '../saving/request.ts';
+import { ask, type Failure, failureText, LONG_LIMIT_MS, reasonOf } from '../saving/request.ts';
 import { isUnclear, loadSets, makeSet, makeSetOfCode, type NewSet, sets, showMadeSet } from '../sets/index.ts';
 import { pcToast } from '../ui/index.ts';
 import type { Choice, GameCard } from './cards.ts';
@@ -114,7 +114,7 @@ async function createFrom(choice: Choice): Promise<Made> {
     path: `/api/web/${games}/${encodeURIComponent(game)}/new-set`,
     isLike: (set) => set.webGames?.includes(game) || set.categoryName === name || set.name.includes(name),
   });
-  return answer.ok ? answer.data : { reason: reasonOf(answer) };
+  return answer.ok ? answer.data : notMade(answer);
 }
 
 /** Its world and plugins come while the streamer looks at the rules. */
@@ -124,12 +124,11 @@ export async function createSetFromTemplate(template: SetTemplate): Promise<Made
     limitMs: LONG_LIMIT_MS,
   });
   const code = answer.ok && answer.data.share_code;
-  if (!code) return { reason: reasonOf(answer) };
+  if (!code) return notMade(answer);
   const made = await makeSetOfCode(String(code), keyOfTemplate(template));
-  return made.ok ? { ...made.data, name: name || 'セット' } : { reason: reasonOf(made) };
+  return made.ok ? { ...made.data, name: name || 'セット' } : notMade(made);
 }
 
-function reasonOf(answer: Pick<Failure, 'status' | 'data' | 'message'>): string {
-  const { error } = answer.data;
-  return failureText(answer, typeof error === 'string' && error ? error : '作成に失敗しました');
+function notMade(answer: Omit<Failure, 'ok'>): Made {
+  return { reason: reasonOf(answer, failureText(answer, '作成に失敗しました')) };
 }

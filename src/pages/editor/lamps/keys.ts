@@ -1,6 +1,6 @@
 import type { SwitchbotConfig, SwitchbotDevice } from '../../../rules/device-records.ts';
 import { boot } from '../boot.ts';
-import { type Answer, ask, failureText, reasonIn } from '../saving/request.ts';
+import { type Answer, ask, failureText, reasonOf } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { appAlert, appConfirm, pcToast } from '../ui/index.ts';
 
@@ -44,7 +44,7 @@ export async function saveKeys(typed: { token: string; secret: string }): Promis
   ]);
   const refusal = answers.find((answer) => answer && !answer.ok);
   await keys.read();
-  if (refusal && !refusal.ok) await appAlert(reasonIn(refusal) || '保存に失敗しました');
+  if (refusal && !refusal.ok) await appAlert(reasonOf(refusal, '保存に失敗しました'));
   return !refusal;
 }
 
@@ -64,5 +64,5 @@ export async function clearKeys(): Promise<boolean> {
 /** All devices of the account, to see whether the keys are right. */
 export async function askDevices(): Promise<readonly SwitchbotDevice[] | string> {
   const answer = await ask<{ devices?: readonly SwitchbotDevice[] }>('GET', `${baseWithKeys()}/devices`);
-  return answer.ok ? (answer.data.devices ?? []) : reasonIn(answer) || '取得できませんでした';
+  return answer.ok ? (answer.data.devices ?? []) : reasonOf(answer, '取得できませんでした');
 }

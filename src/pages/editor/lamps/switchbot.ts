@@ -1,7 +1,7 @@
 import { computed } from '@preact/signals';
 import type { SwitchbotDevice, SwitchbotKind, SwitchbotScene } from '../../../rules/device-records.ts';
 import { boot } from '../boot.ts';
-import { type Answer, ask, reasonIn } from '../saving/request.ts';
+import { type Answer, ask, reasonOf } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 
 /** What of the streamer's SwitchBot account a rule can reach. */
@@ -10,7 +10,7 @@ const list = <Entry>(name: string, path: string) =>
   createStore<readonly Entry[]>(async () => {
     const answer = await ask<Record<string, readonly Entry[]>>('GET', boot.__SB_API_BASE + path);
     if (answer.ok) return { ...answer, data: answer.data[name] ?? [] };
-    return { ...answer, message: reasonIn(answer) } satisfies Answer<never>;
+    return { ...answer, message: reasonOf(answer, '') } satisfies Answer<never>;
   });
 
 const kinds = list<SwitchbotKind>('catalog', '/catalog');

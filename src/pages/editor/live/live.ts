@@ -3,7 +3,7 @@ import type { LiveStatus } from '../../../rules/editor-records.ts';
 import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
 import { channelOf, offeredSites, openSiteSetup } from '../account/index.ts';
 import { onServerEvent } from '../frame/server-events.ts';
-import { ask } from '../saving/request.ts';
+import { ask, failureText } from '../saving/request.ts';
 import { appConfirm, pcToast, TX } from '../ui/index.ts';
 import {
   connectAll,
@@ -96,8 +96,8 @@ async function connect(turn: NonNullable<LiveState['connecting']>) {
     void readStatus();
     return;
   }
-  const message = answer.ok ? answer.data.message : answer.message;
-  pcToast(message || (answer.status ? '接続に失敗' : '接続に失敗しました（通信エラー）'));
+  const text = answer.status ? '接続に失敗' : '接続に失敗しました';
+  pcToast((answer.ok && answer.data.message) || failureText(answer, text));
   become(takeNext(state.value, Date.now()));
 }
 

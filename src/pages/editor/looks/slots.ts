@@ -79,8 +79,8 @@ export async function deleteSlot(slot: number): Promise<void> {
   if (answer.ok) {
     forgetSlots(setId);
   } else {
-    const text = answer.status ? '削除できません' : 'プロファイル枠を削除できませんでした（通信エラー）';
-    pcToast(answer.message || text);
+    const text = answer.status ? '削除できません' : 'プロファイル枠を削除できませんでした';
+    pcToast(failureText(answer, text));
   }
   if (setId === openSetId()) await readSlots();
 }

@@ -1,8 +1,9 @@
-import { ask, type Failure, reasonIn } from '../saving/request.ts';
+import { ask, reasonOf } from '../saving/request.ts';
 import { appAlert, appConfirm, pcToast } from '../ui/index.ts';
 
 /** A start first fetches what the set's game lacks, which may be a large world. */
 const LIMIT_MS = 3_600_000;
+const UNKNOWN = '不明なエラー';
 
 /**
  * Answers whether the program has accepted the order; a refusal has been told by then, with `refusal` before its reason.
@@ -17,7 +18,7 @@ export async function order(deed: 'start' | 'stop' | 'reset', setId: number, ref
     if (!isSure) return false;
     answer = await send(true);
   }
-  if (!answer.ok) await appAlert(`${refusal}: ${reasonOf(answer)}`);
+  if (!answer.ok) await appAlert(`${refusal}: ${reasonOf(answer, answer.status ? UNKNOWN : undefined)}`);
   return answer.ok;
 }
 
@@ -26,10 +27,5 @@ export async function switchGame(setId: number): Promise<void> {
   const answer = await ask('POST', '/api/mc-server/start', { body: { setId, force: true }, limitMs: LIMIT_MS });
   if (answer.ok) pcToast('切り替えています（起動の進み具合はログ欄に出ます）');
   else if (!answer.status) await appAlert('切り替えできませんでした（通信エラー）');
-  else await appAlert(`切り替えできませんでした: ${reasonOf(answer)}`);
-}
-
-/** These routes say why in their `error`, unless there is more to say. */
-export function reasonOf(failure: Failure): string {
-  return reasonIn(failure) || (failure.status ? '不明なエラー' : '通信エラー');
+  else await appAlert(`切り替えできませんでした: ${reasonOf(answer, UNKNOWN)}`);
 }

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import type { ListedPlugin, OwnPlugins } from '../../../rules/game-server.ts';
-import { type Answer, ask, LONG_LIMIT_MS } from '../saving/request.ts';
+import { type Answer, ask, failureText, LONG_LIMIT_MS, reasonOf } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { pcToast } from '../ui/index.ts';
 
@@ -66,8 +66,7 @@ function take<More>(
     say(newsOf(answer.data));
     return;
   }
-  const { error } = answer.data;
-  const text = typeof error === 'string' ? error : answer.status ? failure : `${failure}（通信エラー）`;
+  const text = reasonOf(answer, failureText(answer, failure));
   // Beside another set's plugins it would be taken for theirs.
   if (isOpen) say({ kind: 'bad', text });
   else pcToast(text);

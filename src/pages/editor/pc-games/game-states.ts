@@ -1,6 +1,6 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { GameStatus, ModStatus } from '../../../rules/device-records.ts';
-import { type Answer, ask, reasonIn, whyUnread } from '../saving/request.ts';
+import { type Answer, ask, reasonOf, whyUnread } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
 import { isPreparing, type Told } from './game-card.ts';
 import { sendGameById } from './send-games.ts';
@@ -76,7 +76,7 @@ const MOD_DONE: Readonly<Record<Deed, string>> = {
 export async function gameDo(id: string, deed: Deed): Promise<void> {
   const isMod = sendGameById(id)?.mod === true;
   const answer = await ask<Done>('POST', `${pathOf(id)}/${deed}`, { limitMs: DIALOG_LIMIT_MS });
-  const news = answer.ok ? (isMod ? modNews : gameNews)(deed, answer.data) : reasonIn(answer) || whyUnread(answer);
+  const news = answer.ok ? (isMod ? modNews : gameNews)(deed, answer.data) : reasonOf(answer, whyUnread(answer));
   if (news) pcToast(news);
   gamePoll(deed !== 'launch' ? SOON_MS : isMod ? MOD_START_MS : GAME_START_MS);
 }

@@ -1,5 +1,5 @@
 import type { WebAction, WebActionSave } from '../../../rules/editor-records.ts';
-import { type Answer, ask, type Failure } from '../saving/request.ts';
+import { type Answer, ask, failureText } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
 import { changeActions, lookAgain } from './rules.ts';
 
@@ -15,7 +15,10 @@ export async function postAction(setId: number, body: WebActionSave): Promise<An
   const answer = await ask<Saved & { needsDevice?: number }>('POST', '/api/web/actions', { body: { ...body, setId } });
   if (!answer.ok) {
     lookAgain(answer);
-    return { ...answer, message: answer.message || reasonOf(answer) };
+    const { status, data } = answer;
+    if (status === 0) return { ...answer, message: failureText(answer, '保存できませんでした') };
+    const isPage = status >= 300 && Object.keys(data).length === 0;
+    return isPage ? { ...answer, message: `保存できませんでした（サーバーエラー ${status}）` } : answer;
   }
   const { action, needsDevice = 0 } = answer.data;
   if (!action) return { ...answer, ok: false, data: {} };
@@ -28,10 +31,4 @@ export async function postAction(setId: number, body: WebActionSave): Promise<An
       : [...rules, action],
   );
   return answer;
-}
-
-function reasonOf({ status, data }: Failure): string {
-  if (status === 0) return '保存できませんでした（通信エラー）';
-  const isPage = status >= 300 && Object.keys(data).length === 0;
-  return isPage ? `保存できませんでした（サーバーエラー ${status}）` : '';
 }

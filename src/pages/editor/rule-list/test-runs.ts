@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { type Answer, ask } from '../saving/request.ts';
+import { type Answer, ask, failureText } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
 
 /** Time to turn to the game, where the effect is to be seen. */
@@ -31,8 +31,7 @@ async function run(id: number) {
 /** A run on a device is confirmed; that of a game is seen there. */
 function textFor(answer: Answer<{ message?: string }>): string {
   if (answer.ok) return answer.data.message ?? '';
-  if (answer.status === 0) return '実行の依頼に失敗しました（通信エラー）';
   const usual =
     answer.status === 409 ? 'PCアプリが起動していません（実行はPCアプリがします）' : '実行の依頼に失敗しました';
-  return answer.message || usual;
+  return failureText(answer, usual);
 }

@@ -32,6 +32,7 @@ export interface RequestOptions {
 }
 
 const LOGIN_IS_OLD = 'ログイン情報が古くなっています。アプリでログインし直してください。';
+const UNREAD = '読み込めませんでした。通信を確認してください。';
 const LIMIT_MS = 30_000;
 export const LONG_LIMIT_MS = 90_000;
 
@@ -114,8 +115,8 @@ export async function askFor<Data, Part>(path: string, partOf: (data: Data) => P
   return { ...answer, message: whyUnread(answer) };
 }
 
-export function whyUnread({ status, message }: Pick<Failure, 'status' | 'message'>): string {
-  return message || (status === 401 ? LOGIN_IS_OLD : '読み込めませんでした。通信を確認してください。');
+export function whyUnread({ status, message }: Failure, text = UNREAD): string {
+  return message || (status === 401 ? LOGIN_IS_OLD : text);
 }
 
 /** Routes for looks answer with the whole record, under `settings`. Without it nothing was read or saved. */
@@ -129,12 +130,15 @@ function isFields(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null;
 }
 
-/** Why it failed, from a route that says so in its `error`. Of the member site's codes, the words that come with them. */
-export function reasonIn({ data, message }: Pick<Failure, 'data' | 'message'>): string {
-  return message || (typeof data.error === 'string' ? data.error : '');
-}
-
 /** What the streamer reads of a failure: the answer's own words, or `text`, which says what didn't happen. */
 export function failureText({ status, message }: Pick<Answer<unknown>, 'status' | 'message'>, text: string): string {
   return message || (status ? text : `${text}（通信エラー）`);
+}
+
+/** The reason alone, for brackets and after a colon. `data`: of routes that say it in their `error`; others have codes there. */
+export function reasonOf(
+  { status, message, data }: Pick<Failure, 'status'> & Partial<Omit<Failure, 'ok'>>,
+  text = status ? `HTTP ${status}` : '通信エラー',
+): string {
+  return message || (typeof data?.error === 'string' && data.error) || text;
 }

@@ -1,7 +1,7 @@
 import type { WebSet } from '../../../rules/editor-records.ts';
 import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
 import { beginByItself } from '../saving/line.ts';
-import { type Answer, ask } from '../saving/request.ts';
+import { type Answer, ask, whyUnread } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { setMarks } from './set-marks.ts';
 
@@ -56,13 +56,10 @@ export function showChange(id: number, fields: Partial<WebSet>): void {
 
 export async function readSets(): Promise<Answer<readonly WebSet[]>> {
   const answer = await ask<{ sets?: readonly WebSet[] }>('GET', '/api/web/sets');
-  return answer.ok ? { ...answer, data: answer.data.sets ?? [] } : { ...answer, message: reasonOf(answer) };
-}
-
-function reasonOf({ status, data, message }: Extract<Answer, { ok: false }>): string {
-  if (message) return message;
-  if (status === 401) return 'ログイン情報が古くなっています。アプリでログインし直してください。';
-  return data.error ? 'セットを読み込めませんでした。通信を確認してください。' : 'セットの読み込みに失敗しました。';
+  if (answer.ok) return { ...answer, data: answer.data.sets ?? [] };
+  const { error } = answer.data;
+  const text = error ? 'セットを読み込めませんでした。通信を確認してください。' : 'セットの読み込みに失敗しました。';
+  return { ...answer, message: whyUnread(answer, text) };
 }
 
 /** Not every list knows. */
