@@ -6,7 +6,8 @@ import { KindIcon, ovBetaOn } from '../overlay-cards/index.ts';
 import { loadSendGames, retrySendGames, sendGamesState } from '../pc-games/index.ts';
 import { Badge, Button, Chip, Icon, Menu, Picture } from '../ui/index.ts';
 import { newWait } from './kinds/wait.tsx';
-import { STEP_TABS, type StepOffer, type StepOffers } from './step-offers.ts';
+import type { StepOffer, StepOffers } from './step-kind.ts';
+import { STEP_TABS } from './step-offers.ts';
 
 interface StepMenuProps {
   onAdd(step: Step): unknown;

@@ -9,30 +9,8 @@ import { newCommand } from './kinds/command.tsx';
 import { loadDraws, offeredDraws } from './kinds/draws.tsx';
 import { newGameStep } from './kinds/games.tsx';
 import { newRobloxStep } from './kinds/roblox.tsx';
-import type { StepKind, StepTabName } from './step-kind.ts';
+import type { StepKind, StepOffer, StepOffers, StepTabName } from './step-kind.ts';
 import { COMMANDS_FOR, STEP_KINDS } from './step-kinds.ts';
-
-/** What can be added to a rule, as the menu shows it. */
-export interface StepOffer {
-  id: string;
-  label: string;
-  /** A second, smaller line. */
-  note?: string;
-  icon: IconName;
-  /** Pictures in place of the icon, the wide one before the square one. */
-  wide?: string | undefined;
-  square?: string | null;
-  /** Null when there is nothing to add; the streamer has been told why. */
-  create(): Step | null;
-}
-
-/** Several under one picture. */
-export interface StepOffers extends Omit<StepOffer, 'create'> {
-  /** The names are still to come. */
-  isReading: boolean;
-  /** `label`: a name that the streamer gave. */
-  picks: readonly Pick<StepOffer, 'id' | 'label' | 'create'>[];
-}
 
 export interface StepTab {
   name: StepTabName;

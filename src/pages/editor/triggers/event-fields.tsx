@@ -1,7 +1,7 @@
 import { boot } from '../boot.ts';
 import { GuideLink } from '../frame/guide-link.tsx';
 import { Select, TextField } from '../ui/index.ts';
-import type { TriggerFormProps } from './trigger-form.tsx';
+import type { TriggerFormProps } from './trigger-draft.ts';
 
 export function SubscribeFields({ draft: { subMode, subCount }, onChange }: TriggerFormProps) {
   return (

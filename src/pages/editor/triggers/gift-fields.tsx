@@ -5,7 +5,7 @@ import { chooseGift, findGift, GiftPicture, giftPrice, knownGifts } from '../gif
 import { Button, Chip, Select, TextField } from '../ui/index.ts';
 import { COIN_LABELS, COIN_UNITS } from './coin-sources.ts';
 import { coinTiers } from './coin-tile.ts';
-import type { TriggerFormProps } from './trigger-form.tsx';
+import type { TriggerFormProps } from './trigger-draft.ts';
 
 /** One gift, or an amount of money. */
 export function GiftFields(props: TriggerFormProps) {

@@ -37,6 +37,13 @@ export type TriggerDraft = Readonly<{
   keyword: string;
 }>;
 
+export interface TriggerFormProps {
+  draft: TriggerDraft;
+  onChange(fields: Partial<TriggerDraft>): unknown;
+  /** It was to be saved, and an amount is missing. */
+  isRefused?: boolean;
+}
+
 export function openTrigger(stored: Trigger): TriggerDraft {
   const { type, data } = stored;
   const { min, max, count, mode } = data;

@@ -5,14 +5,7 @@ import { Segments } from '../ui/index.ts';
 import { ChatFields, FollowFields, LikeFields, SubscribeFields } from './event-fields.tsx';
 import { GiftFields } from './gift-fields.tsx';
 import { TRIGGER_KINDS } from './kinds.ts';
-import type { TriggerDraft } from './trigger-draft.ts';
-
-export interface TriggerFormProps {
-  draft: TriggerDraft;
-  onChange(fields: Partial<TriggerDraft>): unknown;
-  /** It was to be saved, and an amount is missing. */
-  isRefused?: boolean;
-}
+import type { TriggerFormProps } from './trigger-draft.ts';
 
 const FIELDS: Readonly<Record<TriggerType, ComponentType<TriggerFormProps>>> = {
   gift: GiftFields,

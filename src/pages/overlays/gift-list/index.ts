@@ -1,4 +1,4 @@
-import type { OverlayCore } from '../shared/page-faces.ts';
+import type { GiftListHost, OverlayCore } from '../shared/page-faces.ts';
 import { bgImgError } from './background.ts';
 import { clearDisplay, render, resumeAuto } from './draw.ts';
 import { feedAction, giftFeed } from './feed.ts';
@@ -7,7 +7,7 @@ import { listenToEditor, poll } from './intake.ts';
 import { applySettings } from './look.ts';
 import { pauseAuto, showPage } from './pages.ts';
 import { removeBrokenPictures } from './pictures.ts';
-import { type Host, state } from './state.ts';
+import { state } from './state.ts';
 
 const POLL_MS = 5000;
 
@@ -16,7 +16,7 @@ const POLL_MS = 5000;
  * its looks stand on the body, and bands and stars lie over the whole page. So there is one in a document, and a page
  * that shows several gives each a frame.
  */
-export function startGiftList(host: Host & { polls: boolean }): OverlayCore {
+export function startGiftList(host: GiftListHost & { polls: boolean }): OverlayCore {
   state.host = host;
   removeBrokenPictures();
   window.addEventListener('resize', applyFitScale);

@@ -1,4 +1,4 @@
-import type { GiftListData, GiftListSettings } from '../shared/page-faces.ts';
+import type { GiftListData, GiftListHost, GiftListSettings } from '../shared/page-faces.ts';
 
 /** The flag that a page of the list shows, and which of the flag's pages it is, counted from 1. */
 export interface FlagPage {
@@ -9,17 +9,9 @@ export interface FlagPage {
   count: number;
 }
 
-/** What the page around the list wants to know. */
-export interface Host {
-  /** The list shows this page, counted from 1. */
-  onPageInfo?: ((current: number, total: number) => void) | undefined;
-  /** Late pictures have changed the list's height. */
-  onRemeasure?: (() => void) | undefined;
-}
-
 /** What the parts of the gift list know of each other. There is one list in a page, and it lives as long as the page. */
 export const state = {
-  host: {} as Host,
+  host: {} as GiftListHost,
   /** Drawn last. */
   lastData: null as GiftListData | null,
   /** The last data that was no board of a roulette. */

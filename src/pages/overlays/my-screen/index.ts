@@ -9,8 +9,8 @@ import { applyExtraKinds, defaultBox, isKnown, partLabel } from './kinds.ts';
 import { measureContent } from './measure.ts';
 
 export type { Box } from './arrange.ts';
-export type { EditorOptions, Layout, LayoutEditor } from './editor/layout-editor.ts';
-export type { ChangedFrame, ExtraFrame, LookOnlyOptions } from './editor/look-only.ts';
+export type { EditorOptions, ExtraFrame, Layout, LayoutEditor } from './editor/layout-editor.ts';
+export type { ChangedFrame, LookOnlyOptions } from './editor/look-only.ts';
 export { applyExtraKinds, defaultBox, flushEditor };
 
 const POLL_MS = 5000;

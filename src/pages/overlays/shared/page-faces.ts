@@ -11,7 +11,6 @@ import type {
 import type { OverlaySettings, RankingSettings } from '../../../rules/overlay/overlay-settings.ts';
 import type { SamplePeople } from '../../../rules/overlay/sample-people.ts';
 import type { MyScreenAspect } from '../../../rules/records.ts';
-import type { Host } from '../gift-list/state.ts';
 import type { Box } from '../my-screen/arrange.ts';
 import type { EditorOptions, Layout, LayoutEditor } from '../my-screen/editor/layout-editor.ts';
 import type { LookOnlyOptions } from '../my-screen/editor/look-only.ts';
@@ -55,8 +54,8 @@ declare global {
     __RANK_SETTINGS?: RankingSettings;
     /** Another time than now, in ms, for themes with a season. */
     __QVR_THEME_NOW?: number;
-    onPageInfo?: Host['onPageInfo'];
-    onRemeasure?: Host['onRemeasure'];
+    onPageInfo?: GiftListHost['onPageInfo'];
+    onRemeasure?: GiftListHost['onRemeasure'];
   }
 }
 
@@ -80,6 +79,14 @@ export interface OverlayCore {
   gift(event: Partial<OverlayGift>): void;
   /** For the background picture's own markup. */
   _bgImgError(): void;
+}
+
+/** What the page around the gift list wants to know. */
+export interface GiftListHost {
+  /** The list shows this page, counted from 1. */
+  onPageInfo?: ((current: number, total: number) => void) | undefined;
+  /** Late pictures have changed the list's height. */
+  onRemeasure?: (() => void) | undefined;
 }
 
 export interface GiftListData {

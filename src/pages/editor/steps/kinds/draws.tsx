@@ -14,8 +14,7 @@ import { gameArt } from '../../pc-games/index.ts';
 import { actions, openedRule } from '../../rule-list/index.ts';
 import { Button, type IconName, Select } from '../../ui/index.ts';
 import { LeaveRule } from '../leave-rule.ts';
-import type { StepKind, StepProps } from '../step-kind.ts';
-import type { StepOffers } from '../step-offers.ts';
+import type { StepKind, StepOffers, StepProps } from '../step-kind.ts';
 import { hitChoices, outcomeHitParse, outcomeHitVal, withHit, withoutHit } from './hits.ts';
 
 /** Steps that draw something on an overlay, and what each result sets off. */

@@ -7,7 +7,6 @@ import { type AddressOf, defaultBox, isKnown, type Part, partLabel } from '../ki
 import { fillHost } from '../make.ts';
 import { heightOf } from '../shapes.ts';
 import { arrowMove } from './arrow-keys.ts';
-import type { ExtraFrame } from './look-only.ts';
 import { createBar, createRows, type PartRow } from './side.ts';
 import { createStage, type StageFrame } from './stage.ts';
 
@@ -48,6 +47,29 @@ export interface LayoutEditor {
   setExtras(extras: readonly ExtraFrame[]): void;
   /** Takes it off the page. What waits is saved. */
   close(): void;
+}
+
+/** A frame from outside. They come with the frontmost first, within their layer. */
+export interface ExtraFrame {
+  id: number | string;
+  label: string;
+  color: string;
+  /** In percent. It never leaves the canvas. */
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+  /** Behind the parts. */
+  back?: boolean | undefined;
+  locked?: boolean | undefined;
+  /** Its picture, for when no real page shows it. */
+  img?: string | null | undefined;
+  /** A faint sample of what will be there. */
+  thumb?: StageFrame['sample'];
+  /** Not one of those that are edited. */
+  other?: boolean | undefined;
+  /** Such a one can be chosen by its name. */
+  pick?: boolean | undefined;
 }
 
 /** The next press may follow. */

@@ -5,7 +5,7 @@ import { createCanvas } from '../canvas.ts';
 import { type AddressOf, isKnown, type Part, partLabel } from '../kinds.ts';
 import { fillHost, make } from '../make.ts';
 import { hasShape, heightOf } from '../shapes.ts';
-import type { Layout, LayoutEditor, Selecting } from './layout-editor.ts';
+import type { ExtraFrame, Layout, LayoutEditor, Selecting } from './layout-editor.ts';
 import { createRows, type PartRow } from './side.ts';
 import { createStage, type StageFrame } from './stage.ts';
 
@@ -27,29 +27,6 @@ export interface LookOnlyOptions extends Selecting {
   /** Whoever knows the frame puts it back into its first shape, or takes it away. */
   onExtrasReset?(id: ExtraFrame['id']): void;
   onExtrasRemove?(id: ExtraFrame['id']): void;
-}
-
-/** They come with the frontmost first, within their layer. */
-export interface ExtraFrame {
-  id: number | string;
-  label: string;
-  color: string;
-  /** In percent. It never leaves the canvas. */
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-  /** Behind the parts. */
-  back?: boolean | undefined;
-  locked?: boolean | undefined;
-  /** Its picture, for when no real page shows it. */
-  img?: string | null | undefined;
-  /** A faint sample of what will be there. */
-  thumb?: StageFrame['sample'];
-  /** Not one of those that are edited. */
-  other?: boolean | undefined;
-  /** Such a one can be chosen by its name. */
-  pick?: boolean | undefined;
 }
 
 export type ChangedFrame = Pick<ExtraFrame, 'id' | 'x' | 'y' | 'w' | 'h'> & { back: boolean; locked: boolean };
