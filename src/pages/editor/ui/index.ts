@@ -1,6 +1,6 @@
 /** Everything that is seen and pressed. It knows no route and no store: it shows what it is given, and says what was done. */
 export { chooseFile, chooseFiles } from './choose-file.ts';
-export { EmojiText, splitEmoji, TriggerIcon } from './emoji.tsx';
+export { EmojiText, splitEmoji } from './emoji.tsx';
 export { Chip, Segments, Switch, TickBox } from './fields/choices.tsx';
 export { CopyField, copyText } from './fields/copy-field.tsx';
 export { DateField } from './fields/date-field.tsx';
@@ -28,5 +28,6 @@ export { Empty, Failed, Guarded, Reading } from './parts/states.tsx';
 export { createPicker, type Picker } from './picker.ts';
 export { timeText } from './time.ts';
 export { playTones, type Tone } from './tones.ts';
+export { TriggerIcon } from './trigger-icon.tsx';
 export { usePress } from './use-press.ts';
 export { JA_VIEWER, languages, pageAddress, pageText, setLanguage, TX } from './words.ts';
