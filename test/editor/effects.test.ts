@@ -69,7 +69,7 @@ async function drop(page: Page, files: readonly Dropped[]) {
   );
 }
 
-const READY = join(import.meta.dirname, '..', '..', 'practice', 'site', 'ready-media');
+const READY = join(import.meta.dirname, '..', '..', 'practice', 'site', 'media', 'ready-media');
 const video = (name: string) => ({ name, type: 'video/webm', content: readFileSync(join(READY, name)) });
 const picture = (name: string, width: number, height: number) => ({
   name,
