@@ -8,17 +8,35 @@ import {
 } from './overlay-settings.ts';
 
 const DEFAULTS = normalizeSetSettings({});
+/** Stored looks, share codes and the member site know them by these names. */
+const SET_KEYS = `
+  theme colorTheme itemsPerRow itemWidth itemHeight itemGap itemBorderRadius actionImageEnabled actionImageScale
+  actionImageOffsetX actionImageOffsetY hideActionImageOverflow showFunctionName nameColor fontSizePercent
+  giftBorderEnabled giftBorderColor cellBgOpacity giftImgBorderEnabled giftImgBorderColor giftImgBorderWidth
+  actImgBorderEnabled actImgBorderColor actImgBorderWidth expandLastItem hideRepeats rowsPerPage pageTransition
+  pageDurationSec fontFamily textOutlineEnabled textOutlineColor textOutlineWidth cellLayout sideReverse sideGap
+  nameOffsetY bgEnabled bgUrl bgType bgFit bgOpacity layout flagFrameColor flagTag flagProgress giftFeedEnabled splitTop
+  splitScale splitWidth splitOpacity splitFontSize barBgColor barBgOpacity barHeight barFontScale barIconScale winGoal
+  showUptime showFollows showCoins showLikes showSize showWin winShowGoal barTheme smartbarItems`
+  .trim()
+  .split(/\s+/);
+const LATER = 'colorTheme splitTop splitScale splitWidth splitOpacity splitFontSize winShowGoal barTheme'.split(' ');
+const RANKING_ENDS =
+  'Enabled Title Count Width RowColor RowOpacity TextColor BorderWidth RowPad Radius Opacity ShowAvatar ShowNumber Layout Theme ShowGauge'.split(
+    ' ',
+  );
+const rankingKeys = (start: string) => RANKING_ENDS.map((end) => start + end);
 const SIX_ITEMS = ['uptime', 'follows', 'coins', 'likes', 'size', 'win'];
 
 test('whatever comes in, every setting comes out and no other', () => {
   for (const nothing of [undefined, null, 'text', 7, true, [], { rankings: {}, rouletteItems: [] }]) {
     expect(normalizeSetSettings(nothing)).toEqual(DEFAULTS);
   }
-  expect(Object.keys(DEFAULTS)).toHaveLength(67);
-  expect(Object.keys(DEFAULTS).filter((key) => key.startsWith('rank'))).toEqual([]);
-  expect(Object.keys(normalizeOverlaySettings({}))).toHaveLength(115);
+  expect(Object.keys(DEFAULTS)).toEqual(SET_KEYS);
+  const rankings = ['rank', 'rankLike', 'rankComment'].flatMap(rankingKeys);
+  expect(Object.keys(normalizeOverlaySettings({}))).toEqual([...SET_KEYS, ...rankings]);
   expect(DEFAULTS.smartbarItems).toEqual(SIX_ITEMS);
-  expect(Object.keys(DEFAULT_OVERLAY_SETTINGS)).toHaveLength(59);
+  expect(Object.keys(DEFAULT_OVERLAY_SETTINGS)).toEqual(SET_KEYS.filter((key) => !LATER.includes(key)));
   expect(normalizeSetSettings(DEFAULT_OVERLAY_SETTINGS)).toEqual(DEFAULTS);
 });
 
@@ -96,5 +114,5 @@ test('the like ranking looks like the gift ranking until it has looks of its own
   const once = normalizeOverlaySettings({ rankCount: 9, rankTitle: 'Top' });
   expect(once).toMatchObject({ rankLikeCount: 9, rankLikeTitle: 'Top', rankCommentCount: 6, rankCommentTitle: null });
   expect(normalizeOverlaySettings({ rankCount: 9, rankLikeCount: 3 }).rankLikeCount).toBe(3);
-  expect(RANK_ACCOUNT_KEYS).toHaveLength(16);
+  expect(RANK_ACCOUNT_KEYS).toEqual(rankingKeys('rank'));
 });

@@ -27,7 +27,7 @@ type Setting = { key: string } & (
 
 const RANK_LAYOUTS = ['list', 'slim', 'podium', 'tier', 'bar'] as const;
 
-const GIFT_LIST = [
+export const GIFT_LIST = [
   { key: 'theme', type: 'enum', def: 'classic', values: ['classic'] },
   { key: 'colorTheme', type: 'enum', def: 'standard', values: THEME_IDS },
   // Cells, in pixels.

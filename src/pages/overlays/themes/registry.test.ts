@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { THEME_IDS } from '../../../rules/overlay/themes.ts';
 import { createThemeRegistry } from './registry.ts';
 
 let today = '2026-11-30';
@@ -29,8 +30,8 @@ test('what can be drawn follows the season in a page that stays open', () => {
   const { IDS } = themes;
   today = '2026-12-26';
   themes.pick('standard', 'standard');
-  expect(IDS).toHaveLength(11);
-  expect(IDS).toContain('xmas3');
+  const plain = ['standard', 'dark', 'glass', 'neon', 'cute', 'yumekawa', 'celebrate', 'retro'];
+  expect([...IDS].sort()).toEqual([...plain, 'xmas', 'xmas2', 'xmas3'].sort());
   today = '2026-12-27';
   themes.pick('standard', 'standard');
   expect(IDS).not.toContain('xmas3');
@@ -46,6 +47,7 @@ test('a seasonal theme keeps the plain one that it was chosen over', () => {
   expect(themes.withBase('xmas2', 'xmas')).toBe('xmas2~standard');
   expect(themes.withBase('xmas2', 'nothing~known')).toBe('xmas2~standard');
   const options = themes.options();
-  expect(options).toHaveLength(11 + 39 * 8);
+  const offered = THEME_IDS.filter((id) => id.includes('~') || themes.IDS.includes(id));
+  expect(options.map(([id]) => id)).toEqual(offered);
   expect(options).toContainEqual(['xmas~dark', 'クリスマス（リース）']);
 });
