@@ -35,9 +35,14 @@ const MEETING_PLACES: Record<string, RegExp> = {
   'server/services.ts': /^(server|common|rules)\b/,
 };
 const EDITOR_ENTRY = /^pages\/editor\/studio[\w-]*\.tsx?$/;
+/** What is started by its name: the program, its server, each built page, and what the member site runs. */
+const ENTRY =
+  /^(shell\/(main|electron)\.js|server\/start\.js|pages\/((libraries|overlays)\/)?[\w-]+\.ts|pages\/editor\/studio[\w-]*\.tsx?|server\/platforms\/kick\/official-api\.ts)$/;
 
+const sources = readdirSync(SRC, { recursive: true, encoding: 'utf8' });
 // A test may import what it needs.
-const files = readdirSync(SRC, { recursive: true, encoding: 'utf8' }).filter((file) => /(?<!\.test)\.tsx?$/.test(file));
+const files = sources.filter((file) => /(?<!\.test)\.tsx?$/.test(file));
+const entries = sources.filter((file) => ENTRY.test(file.replaceAll(sep, '/')));
 
 test('every file imports only what its place in the tree allows', () => {
   expect(files.flatMap(straysOf)).toEqual([]);
@@ -55,6 +60,24 @@ test('no modules of the editor import each other in a ring, or a constant is und
     return ring ?? [];
   };
   expect(editor.flatMap((file) => ringFrom(file, []))).toEqual([]);
+});
+
+test('every file is reached from where something starts, and every part of the editor is started', () => {
+  const reached = new Set(entries);
+  for (const file of reached) {
+    for (const name of importsOf(file)) if (name.startsWith('.')) reached.add(targetOf(file, name));
+  }
+  expect(files.filter((file) => !reached.has(file))).toEqual([]);
+
+  const faces = files.filter(
+    (file) => partOf(file).startsWith('pages/editor/') && /^index\.tsx?$/.test(basename(file)),
+  );
+  const starts = faces.flatMap((file) => textOf(file).match(/(?<=^export (async )?function )start[A-Z]\w*/gm) ?? []);
+  const begun = entries
+    .filter((file) => EDITOR_ENTRY.test(partOf(file)))
+    .map(textOf)
+    .join();
+  expect(starts.filter((name) => !begun.includes(name))).toEqual([]);
 });
 
 function straysOf(file: string): string[] {
@@ -80,9 +103,13 @@ function straysOf(file: string): string[] {
 
 /** `values`: without what is imported for its type alone, and is gone in the built file. */
 function importsOf(file: string, which: 'all' | 'values' = 'all'): string[] {
-  const source = readFileSync(join(SRC, file), 'utf8');
+  const source = textOf(file);
   const text = which === 'all' ? source : source.replace(/\b(?:import|export) type [^;]*;/g, '');
   return Array.from(text.matchAll(/\b(?:from |import |import\()'([^']+)'/g), ([, name = '']) => name);
+}
+
+function textOf(file: string): string {
+  return readFileSync(join(SRC, file), 'utf8');
 }
 
 function targetOf(file: string, name: string): string {
