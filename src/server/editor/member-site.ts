@@ -54,7 +54,7 @@ export async function askMemberSite(
     throw refusalFor(route, asked, method, status, error instanceof HttpRefusal ? jsonOf(error.text) : undefined);
   });
   if (pull) await services.sitePull.syncPullOnce(pull);
-  if (each) return asList(said).map((entry) => each(asRecord(entry)));
+  if (each) return asList(said).filter(isRecord).map(each);
   return route.answer ? route.answer(asRecord(said), asked) : said;
 }
 

@@ -1,7 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { GameDeclaration, GameRule, GameValues } from '../../../rules/browser-games.ts';
-import { asList, asRecord } from '../../../rules/values.ts';
-import type { WebGame } from '../games/index.ts';
+import { listOf, shaped } from '../../../rules/shape.ts';
+import { asRecord } from '../../../rules/values.ts';
+import { DECLARATION, GAME_RULE, type WebGame } from '../games/index.ts';
 import { type Answer, ask, reasonOf } from '../saving/request.ts';
 import { registerSave } from '../saving/save-gate.ts';
 import { createSavedRecord, type SavedRecord } from '../saving/saved-record.ts';
@@ -46,11 +47,13 @@ function createSettings(setId: number, game: WebGame): GameSettings {
 
   async function read({ isQuiet }: { isQuiet: boolean }): Promise<Answer<GameValues>> {
     const [declared, answer, giftList] = await Promise.all([
-      ask<GameDeclaration>('GET', `${game.path}game.json`),
-      ask<{ settings?: GameValues; previewRules?: readonly GameRule[] }>('GET', address),
+      ask('GET', `${game.path}game.json`),
+      ask('GET', address),
       loadGiftList(),
     ]);
-    const declaration = declared.ok ? withListSettings(declared.data, giftList?.SETTINGS ?? []) : null;
+    const declaration = declared.ok
+      ? withListSettings(shaped(DECLARATION, declared.data), giftList?.SETTINGS ?? [])
+      : null;
     const failed = [answer, declared].find(({ ok }) => !ok);
     const problem = failed ? reasonOf({ status: failed.status }) : '';
     if (problem) console.warn(`[webgame] ギフト一覧の設定を読めませんでした: ${problem}`);
@@ -60,7 +63,7 @@ function createSettings(setId: number, game: WebGame): GameSettings {
       return answer;
     }
     const stored = asRecord(answer.data.settings);
-    const rules = asList(answer.data.previewRules) as readonly GameRule[];
+    const rules = shaped(listOf(GAME_RULE), answer.data.previewRules);
     shown.value = { stored, declaration: declaration ?? shown.peek().declaration, rules, giftList, problem };
     // Without the game's own file nobody knows what the record consists of.
     if (!declaration) return { ok: false, status: declared.status, data: {}, message: problem };

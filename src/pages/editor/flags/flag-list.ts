@@ -1,10 +1,13 @@
 import type { WebFlag } from '../../../rules/editor-records.ts';
+import { listOf, number, recordOf, shaped, text } from '../../../rules/shape.ts';
 import { askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 
+const FLAG = recordOf<WebFlag>({ id: number, name: text, color: text });
+
 /** In the order in which overlays show them. */
 export const flagList = createStore<readonly WebFlag[]>(() =>
-  askFor('/api/web/flags', ({ flags = [] }: { flags?: readonly WebFlag[] }) => flags),
+  askFor('/api/web/flags', ({ flags }: { flags?: unknown }) => shaped(listOf(FLAG), flags)),
 );
 export const { value: flags } = flagList;
 

@@ -1,5 +1,6 @@
 import { computed } from '@preact/signals';
 import type { GameCategory, SetTemplate } from '../../../rules/editor-records.ts';
+import { each, listOf, maybe, number, recordOf, shaped, tableOf, text, yesOrNo } from '../../../rules/shape.ts';
 import { retrySendGames, sendGames } from '../pc-games/index.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
@@ -14,6 +15,24 @@ interface Catalogue {
   categories: readonly GameCategory[];
   templates: readonly SetTemplate[];
 }
+
+const CATEGORIES = listOf(
+  recordOf<GameCategory>({
+    id: number,
+    parent_id: maybe(number),
+    name: text,
+    ...each(maybe(text), 'poster_url', 'icon_url', 'catch_text', 'needs_text', 'group'),
+  }),
+);
+const TEMPLATES = listOf(
+  recordOf<SetTemplate>({
+    id: number,
+    name: text,
+    category: maybe(recordOf<{ id: number }>({ id: number })),
+    ...each(maybe(text), 'description', 'thumbnail_url', 'poster_url', 'youtube_url', 'created_at'),
+    ...each(maybe(yesOrNo), 'has_world', 'has_plugins', 'preview'),
+  }),
+);
 
 const catalogue = createStore<Catalogue>(readCatalogue);
 export const { state: gamesState } = catalogue;
@@ -41,23 +60,24 @@ export async function gpLoad(): Promise<void> {
 
 async function readCatalogue(): Promise<Answer<Catalogue>> {
   const [categories, templates] = await Promise.all([
-    ask<readonly GameCategory[]>('GET', '/api/web/categories?mode=game'),
-    ask<readonly SetTemplate[]>('GET', '/api/web/templates'),
+    ask('GET', '/api/web/categories?mode=game'),
+    ask('GET', '/api/web/templates'),
   ]);
   if (!categories.ok) return categories;
   if (!templates.ok) return templates;
+  const data = { categories: shaped(CATEGORIES, categories.data), templates: shaped(TEMPLATES, templates.data) };
   // Or there would seem to be no games.
-  if (categories.data.length === 0 && templates.data.some(({ category }) => category)) {
+  if (data.categories.length === 0 && data.templates.some(({ category }) => category)) {
     return { ok: false, status: categories.status, data: {}, message: '' };
   }
-  return { ...templates, data: { categories: categories.data, templates: templates.data } };
+  return { ...templates, data };
 }
 
 const popularityRead = createStore<Popularity>(async () => {
-  const answer = await ask<{ cat?: Popularity; web?: Popularity }>('GET', '/api/web/game-popularity');
+  const answer = await ask('GET', '/api/web/game-popularity');
   if (!answer.ok) return answer;
-  const { cat, web = {} } = answer.data;
-  const ofWebGames = Object.entries(web).map(([id, count]) => [`web:${id}`, count]);
+  const [cat, web] = [answer.data.cat, answer.data.web].map((counts) => shaped(tableOf(number), counts));
+  const ofWebGames = Object.entries(web ?? {}).map(([id, count]) => [`web:${id}`, count]);
   return { ...answer, data: { ...cat, ...Object.fromEntries(ofWebGames) } };
 });
 export const { value: popularity, state: popularityState } = popularityRead;

@@ -21,6 +21,7 @@ export {
 export { isTokenMissing, maskedAddress, openWebPage, realAddress } from './web/addresses.ts';
 export { gameOfSet, playedSet } from './web/play.ts';
 export { PlayButton } from './web/play-button.tsx';
+export { DECLARATION, GAME_RULE } from './web/shapes.ts';
 export { COUNTER_GAME, findWebGame, gamePicture, type WebGame, webGames } from './web/web-games.ts';
 
 export function startGames(): void {

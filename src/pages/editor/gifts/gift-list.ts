@@ -1,8 +1,9 @@
 import { signal } from '@preact/signals';
 import type { PickerGift } from '../../../rules/editor-records.ts';
 import { SUPERCHAT_NAMES } from '../../../rules/matching/trigger-match.ts';
+import { each, idOf, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../rules/shape.ts';
 import { textOf } from '../../../rules/text.ts';
-import { asList, isRecord, numberOr } from '../../../rules/values.ts';
+import { isRecord, numberOr } from '../../../rules/values.ts';
 import { boot } from '../boot.ts';
 import { noteRead } from '../saving/line.ts';
 import { type Answer, ask, askFor } from '../saving/request.ts';
@@ -129,8 +130,18 @@ async function readList(address: string): Promise<Answer<GiftList>> {
 
 type Fields = Readonly<Record<string, unknown>>;
 
+const GIFT = recordOf<PickerGift>({
+  id: maybe(idOf),
+  name: text,
+  coins: maybe(number),
+  ...each(maybe(yesOrNo), 'unknownPrice', 'retired'),
+  img: maybe(text),
+  regions: maybe(listOf(text)),
+  giftIds: maybe(listOf(idOf)),
+});
+
 export function giftsIn({ gifts }: Fields): readonly PickerGift[] {
-  return asList(gifts) as readonly PickerGift[];
+  return shaped(listOf(GIFT), gifts);
 }
 
 /** With the streamer's own gifts, which are on nobody else's list. */

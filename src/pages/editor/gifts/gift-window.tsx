@@ -2,7 +2,7 @@ import { useComputed } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import type { PickerGift } from '../../../rules/editor-records.ts';
 import { boot } from '../boot.ts';
-import { Button, Chip, Empty, Failed, Guarded, pcToast, Select, TextField, timeText, Window } from '../ui/index.ts';
+import { Button, Chip, Empty, Failed, pcToast, Select, TextField, timeText, Window } from '../ui/index.ts';
 import { type GiftWish, giftPicker } from './choose-gift.ts';
 import { ALL_REGIONS, regionIn, regionsOf, shownGifts } from './gift-choice.ts';
 import { giftList, giftListState, giftTab, giftTabs, loadGifts, refreshGifts } from './gift-list.ts';
@@ -15,9 +15,7 @@ export function GiftWindow() {
   if (!wish) return null;
   return (
     <Window wide steady title="ギフトを選択" onClose={() => giftPicker.answer(null)}>
-      <Guarded name="ギフト">
-        <GiftChoice {...wish} />
-      </Guarded>
+      <GiftChoice {...wish} />
     </Window>
   );
 }

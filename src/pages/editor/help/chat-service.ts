@@ -1,7 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { ask } from '../saving/request.ts';
+import { each, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../rules/shape.ts';
+import { type Answer, ask } from '../saving/request.ts';
 import { JA_VIEWER } from '../ui/index.ts';
-import type { ChatMessage, SiteMessage } from './conversation.ts';
+import type { ChatMessage, SentFile, SiteMessage } from './conversation.ts';
 
 /**
  * The outside service in which the operators answer. The page asks it itself, at the address that the member site hands
@@ -30,6 +31,17 @@ export interface SiteInbox {
 /** Notices of Japanese agencies are of no use to anybody else. */
 export const MSG_HIDE_AGENCY = () => !JA_VIEWER();
 
+const FILES = maybe(listOf(recordOf<SentFile>(each(text, 'url', 'name', 'kind'))));
+const SITE_MESSAGE = recordOf<SiteMessage>({
+  id: number,
+  ...each(text, 'sender', 'kind', 'body', 'at'),
+  ref: maybe(text),
+  refText: maybe(recordOf<NonNullable<SiteMessage['refText']>>(each(text, 'label', 'text'))),
+  files: FILES,
+  read: yesOrNo,
+});
+const CHAT_MESSAGE = recordOf<ChatMessage>({ id: number, ...each(text, 'from', 'text', 'at'), files: FILES });
+
 const READING_LIMIT_MS = 15_000;
 const TEXT_LIMIT_MS = 30_000;
 /** 18 MB take their time on a slow line. */
@@ -41,8 +53,10 @@ export const chatAccess: ReadonlySignal<MurlaneAccess | null> = known;
 let sessionToken = '';
 
 /** The member site's half of the conversation, and the way to the other one. */
-export function readSiteInbox() {
-  return ask<SiteInbox>('GET', `/api/web/messages${MSG_HIDE_AGENCY() ? '?store=1' : ''}`);
+export async function readSiteInbox(): Promise<Answer<SiteInbox>> {
+  const answer = await ask<SiteInbox>('GET', `/api/web/messages${MSG_HIDE_AGENCY() ? '?store=1' : ''}`);
+  if (!answer.ok) return answer;
+  return { ...answer, data: { ...answer.data, messages: shaped(listOf(SITE_MESSAGE), answer.data.messages) } };
 }
 
 export function takeAccess({ murlane }: SiteInbox): MurlaneAccess | null {
@@ -56,7 +70,7 @@ export async function readThread({ base, site, identity = '' }: MurlaneAccess): 
   const query = new URLSearchParams({ site, identity, session: sessionToken, visitor: '' });
   const { ok, data } = await askChat(`${base}/w/thread?${query}`, READING_LIMIT_MS);
   if (!ok) return null;
-  return Array.isArray(data.messages) ? data.messages : [];
+  return shaped(listOf(CHAT_MESSAGE), data.messages);
 }
 
 interface Message {

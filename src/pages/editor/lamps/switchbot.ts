@@ -1,21 +1,51 @@
 import { computed } from '@preact/signals';
-import type { SwitchbotDevice, SwitchbotKind, SwitchbotScene } from '../../../rules/device-records.ts';
+import type {
+  SwitchbotCommand,
+  SwitchbotDevice,
+  SwitchbotKind,
+  SwitchbotScene,
+} from '../../../rules/device-records.ts';
+import {
+  each,
+  listOf,
+  maybe,
+  oneOf,
+  orNull,
+  recordOf,
+  type Shape,
+  shaped,
+  text,
+  yesOrNo,
+} from '../../../rules/shape.ts';
 import { boot } from '../boot.ts';
 import { type Answer, ask, reasonOf } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 
 /** What of the streamer's SwitchBot account a rule can reach. */
 
-const list = <Entry>(name: string, path: string) =>
+const list = <Entry>(name: string, path: string, entry: Shape<Entry>) =>
   createStore<readonly Entry[]>(async () => {
-    const answer = await ask<Record<string, readonly Entry[]>>('GET', boot.__SB_API_BASE + path);
-    if (answer.ok) return { ...answer, data: answer.data[name] ?? [] };
+    const answer = await ask('GET', boot.__SB_API_BASE + path);
+    if (answer.ok) return { ...answer, data: shaped(listOf(entry), answer.data[name]) };
     return { ...answer, message: reasonOf(answer, '') } satisfies Answer<never>;
   });
 
-const kinds = list<SwitchbotKind>('catalog', '/catalog');
-const devices = list<SwitchbotDevice>('devices', '/devices');
-const scenes = list<SwitchbotScene>('scenes', '/scenes');
+const PARAM = recordOf<NonNullable<SwitchbotCommand['param']>>({
+  type: oneOf(['int', 'text'], 'text') as Shape<never>,
+  placeholder: text,
+});
+const COMMAND = recordOf<SwitchbotCommand>({ ...each(text, 'command', 'label'), param: orNull(PARAM) });
+const KIND = recordOf<SwitchbotKind>({
+  ...each(text, 'key', 'label'),
+  match: listOf(text),
+  commands: listOf(COMMAND),
+  freeform: maybe(yesOrNo),
+});
+const DEVICE = recordOf<SwitchbotDevice>({ ...each(text, 'deviceId', 'deviceName', 'deviceType'), infrared: yesOrNo });
+
+const kinds = list('catalog', '/catalog', KIND);
+const devices = list('devices', '/devices', DEVICE);
+const scenes = list('scenes', '/scenes', recordOf<SwitchbotScene>(each(text, 'sceneId', 'sceneName')));
 
 /** None of them can be chosen while the account doesn't answer. */
 const chosenFrom = <Entry>({ value, state }: ReturnType<typeof list<Entry>>) =>

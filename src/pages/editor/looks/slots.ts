@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { WebSlots } from '../../../rules/editor-records.ts';
+import type { WebSlot, WebSlots } from '../../../rules/editor-records.ts';
+import { each, listOf, number, recordOf, shaped, text, yesOrNo } from '../../../rules/shape.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { flushSaves } from '../saving/save-gate.ts';
 import { createStore } from '../saving/store.ts';
@@ -8,9 +9,13 @@ import { editedSlot, editSlot, forgetSlots, stopEditing } from './settings.ts';
 
 /** The looks that the open set has ready. The one that is chosen is edited, and the stream shows it. */
 
+const SLOTS = recordOf<WebSlots>({
+  slots: listOf(recordOf<WebSlot>({ slot: number, name: text, isStreamSlot: yesOrNo })),
+  ...each(number, 'streamSlot', 'limit'),
+});
 const list = createStore<WebSlots>(async (setId) => {
-  const answer = await ask<WebSlots>('GET', `/api/web/slots?setId=${setId}`);
-  if (answer.ok) return answer;
+  const answer = await ask('GET', `/api/web/slots?setId=${setId}`);
+  if (answer.ok) return { ...answer, data: shaped(SLOTS, answer.data) };
   return { ...answer, message: answer.message || '枠を読み込めませんでした。通信を確認してください。' };
 }, readSlots);
 export const { value: slots, state: slotsState } = list;

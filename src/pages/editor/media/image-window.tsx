@@ -1,6 +1,6 @@
 import { useEffect } from 'preact/hooks';
 import { currentSetId, sets } from '../sets/index.ts';
-import { Empty, Failed, Guarded, Picture, Reading, Window } from '../ui/index.ts';
+import { Empty, Failed, Picture, Reading, Window } from '../ui/index.ts';
 import { imagePicker } from './choose-image.ts';
 import { imageGroups, imagesState, loadImages, type StockImage, stockImages } from './images.ts';
 
@@ -9,9 +9,7 @@ export function ImageWindow() {
   if (!imagePicker.wish.value) return null;
   return (
     <Window wide steady title="同梱画像から選択" onClose={() => imagePicker.answer(null)}>
-      <Guarded name="同梱画像">
-        <Images />
-      </Guarded>
+      <Images />
     </Window>
   );
 }

@@ -1,4 +1,5 @@
 import { computed } from '@preact/signals';
+import { each, listOf, recordOf, shaped, text } from '../../../rules/shape.ts';
 import { askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 
@@ -10,8 +11,9 @@ export interface StockImage {
   url: string;
 }
 
+const IMAGE = recordOf<StockImage>(each(text, 'key', 'group', 'label', 'url'));
 const list = createStore<readonly StockImage[]>(() =>
-  askFor('/api/web/images/manifest', ({ images = [] }: { images?: readonly StockImage[] }) => images),
+  askFor('/api/web/images/manifest', ({ images }: { images?: unknown }) => shaped(listOf(IMAGE), images)),
 );
 export const { value: stockImages, state: imagesState } = list;
 

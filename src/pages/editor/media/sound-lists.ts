@@ -1,3 +1,4 @@
+import { listOf, maybe, recordOf, shaped, text } from '../../../rules/shape.ts';
 import { askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 
@@ -9,10 +10,13 @@ export interface SoundList {
 
 export type ListedSound = Readonly<{ name?: string; url: string }>;
 
+const LIST = recordOf<SoundList>({
+  attribution: text,
+  items: listOf(recordOf<ListedSound>({ name: maybe(text), url: text })),
+});
+
 const soundList = (name: string) =>
-  createStore<SoundList>(() =>
-    askFor(`/api/sounds/${name}`, ({ attribution = '', items = [] }: Partial<SoundList>) => ({ attribution, items })),
-  );
+  createStore<SoundList>(() => askFor(`/api/sounds/${name}`, (told) => shaped(LIST, told)));
 
 export const SOUND_LISTS = { popular: soundList('trending'), library: soundList('library') };
 

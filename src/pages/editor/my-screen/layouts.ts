@@ -1,5 +1,7 @@
 import { signal } from '@preact/signals';
 import type { WebMyScreen, WebMyScreens } from '../../../rules/editor-records.ts';
+import { listOf, number, recordOf, shaped } from '../../../rules/shape.ts';
+import { isRecord } from '../../../rules/values.ts';
 import { flushEditor, type Layout } from '../../overlays/my-screen/index.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
 import { registerSave } from '../saving/save-gate.ts';
@@ -17,9 +19,14 @@ export type LayoutRecord = Pick<Layout, 'aspect'> & { [kind: `part ${string}`]: 
 /** For one that can't be read, whatever its status. */
 const NO_ANSWER = { ok: false, status: 0, data: {}, message: '' } as const;
 
+const SLOTS = recordOf<WebMyScreens>({
+  activeSlot: number,
+  slots: listOf(recordOf<WebMyScreens['slots'][number]>({ slot: number, count: number })),
+});
 const list = createStore<WebMyScreens>(async () => {
   const answer = await ask<WebMyScreens>('GET', `${PATH}/slots`);
-  return answer.ok && !Array.isArray(answer.data.slots) ? NO_ANSWER : answer;
+  if (!answer.ok) return answer;
+  return Array.isArray(answer.data.slots) ? { ...answer, data: shaped(SLOTS, answer.data) } : NO_ANSWER;
 });
 /** The former ones stay when they can't be read. */
 export const { value: slots, state: slotsState, read: readSlots } = list;
@@ -68,7 +75,8 @@ export async function readLayout(slot?: number): Promise<Answer<WebMyScreen>> {
 
 /** Gives it as it is stored now. */
 export async function writeLayout(layout: WebMyScreen, keepalive = false): Promise<Answer<WebMyScreen>> {
-  const answer = withItems(await ask<WebMyScreen>('PUT', PATH, { body: layout, keepalive }));
+  const items = [...layout.items, ...(strange.get(layout.slot) ?? [])];
+  const answer = withItems(await ask<WebMyScreen>('PUT', PATH, { body: { ...layout, items }, keepalive }));
   if (answer.ok) void readSlots();
   return answer;
 }
@@ -87,8 +95,19 @@ export async function msSetActive(): Promise<void> {
   await readSlots();
 }
 
+/** What stands in a slot's list and is no part that could be drawn. It goes back with each save, as it came. */
+const strange = new Map<number, WebMyScreen['items']>();
+
 function withItems(answer: Answer<WebMyScreen>): Answer<WebMyScreen> {
-  return answer.ok && !Array.isArray(answer.data.items) ? NO_ANSWER : answer;
+  if (!answer.ok) return answer;
+  const { slot, items } = answer.data;
+  if (!Array.isArray(items)) return NO_ANSWER;
+  const isPart = (item: unknown) => isRecord(item) && typeof item.kind === 'string';
+  strange.set(
+    slot,
+    items.filter((item) => !isPart(item)),
+  );
+  return { ...answer, data: { ...answer.data, items: items.filter(isPart) } };
 }
 
 function recordIn(answer: Answer<WebMyScreen>): Answer<LayoutRecord> {

@@ -7,6 +7,7 @@ import { followGames } from './game-states.ts';
 /** The games that rules can send to. */
 export { gameArt, gameTileIcon, siteAddress } from './game-art.ts';
 export { GameCover } from './game-cover.tsx';
+export { SEND_GAME_PARAM } from './send-game-shape.ts';
 export { currentPick, loadSendGames, retrySendGames, sendGameById, sendGames, sendGamesState } from './send-games.ts';
 
 /** `needed`: those on this computer that the open set's rules reach. */

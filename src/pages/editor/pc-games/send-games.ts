@@ -1,12 +1,16 @@
 import type { SendGame } from '../../../rules/editor-records.ts';
 import type { Step } from '../../../rules/records.ts';
+import { listOf, shaped } from '../../../rules/shape.ts';
 import { isKeyOf } from '../../../rules/values.ts';
 import { askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
+import { SEND_GAME } from './send-game-shape.ts';
 
 const list = createStore<readonly SendGame[]>(async () => {
-  const answer = await askFor('/api/web/send-games', (games: readonly SendGame[]) => games);
-  return answer.ok && !Array.isArray(answer.data) ? { ...answer, ok: false, data: {} } : answer;
+  const answer = await askFor('/api/web/send-games', (games: unknown) => games);
+  if (!answer.ok) return answer;
+  if (!Array.isArray(answer.data)) return { ...answer, ok: false, data: {} };
+  return { ...answer, data: shaped(listOf(SEND_GAME), answer.data) };
 });
 export const { value: sendGames, state: sendGamesState } = list;
 

@@ -1,16 +1,29 @@
 import { computed, effect } from '@preact/signals';
 import type { WebAction, WebRoulette } from '../../../rules/editor-records.ts';
 import { normalizeGiftName, rouletteDisplayOf, rouletteModeOf } from '../../../rules/matching/trigger-match.ts';
+import type { RouletteItem } from '../../../rules/records.ts';
+import { keptList, listOf, number, orNull, recordOf, text } from '../../../rules/shape.ts';
 import { giftOf } from '../../../rules/web-action.ts';
 import { type Answer, askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { currentSetId } from '../sets/index.ts';
 
+/** Older ones lack some fields. */
+const ROULETTE = recordOf<WebRoulette>({
+  id: number,
+  name: text,
+  color: { read: (color) => text.read(color) || undefined, none: '#e74c3c' },
+  mode: { read: rouletteModeOf, none: rouletteModeOf(undefined) },
+  display: { read: rouletteDisplayOf, none: rouletteDisplayOf(undefined) },
+  items: listOf(recordOf<RouletteItem>({ name: text, pct: orNull(number), image: orNull(text) })),
+  gifts: listOf(text),
+});
+const { read, sentForm } = keptList(ROULETTE);
+
+export { sentForm };
+
 export function askRoulettes(setId: number | string): Promise<Answer<readonly WebRoulette[]>> {
-  return askFor(
-    `/api/web/roulettes?setId=${setId}`,
-    ({ roulettes = [] }: { roulettes?: readonly Partial<WebRoulette>[] }) => roulettes.map(completed),
-  );
+  return askFor(`/api/web/roulettes?setId=${setId}`, ({ roulettes: all }: { roulettes?: unknown }) => read(all));
 }
 
 export const rouletteList = createStore<readonly WebRoulette[]>(askRoulettes);
@@ -58,17 +71,4 @@ export function watchDeleted(tell: (ids: readonly string[]) => void): () => void
     owner = rouletteList.owner.peek();
     if (gone.length > 0) tell(gone.map(({ id }) => String(id)));
   });
-}
-
-/** Older ones lack some fields. */
-function completed(roulette: Partial<WebRoulette>): WebRoulette {
-  const { color, mode, display, items, gifts } = roulette;
-  return {
-    ...(roulette as WebRoulette),
-    color: color || '#e74c3c',
-    mode: rouletteModeOf(mode),
-    display: rouletteDisplayOf(display),
-    items: items ?? [],
-    gifts: gifts ?? [],
-  };
 }

@@ -1,18 +1,7 @@
 import { signal } from '@preact/signals';
 import type { WebRoulette } from '../../../rules/editor-records.ts';
 import { GuideLink } from '../frame/guide-link.tsx';
-import {
-  AddNamed,
-  Button,
-  DragList,
-  Failed,
-  Fold,
-  Guarded,
-  NameAndColour,
-  NamedRow,
-  Reading,
-  Window,
-} from '../ui/index.ts';
+import { AddNamed, Button, DragList, Failed, Fold, NameAndColour, NamedRow, Reading, Window } from '../ui/index.ts';
 import { ItemEditor } from './item-editor.tsx';
 import { loadRoulettes, roulettes, roulettesState } from './roulette-list.ts';
 import { addRoulette, arrangeRoulettes, doDeleteRoulette } from './roulette-operations.ts';
@@ -44,16 +33,14 @@ export function RouletteWindow() {
       }
       onClose={close}
     >
-      <Guarded name="ルーレット">
-        <p class="roulettes-note">
-          ルーレットの候補ギフトをまとめる「タグ」です（例：低額／中額／高額、妨害／お助け）。✎で含めるギフトを選べます。ドラッグ（≡）で並べ替えできます。
-        </p>
-        <RouletteList />
-        <Fold title="新しいタグを追加" startsOpen={editedRoulette.value === null}>
-          <AddNamed label="タグ名" placeholder="タグ名（例：低額／妨害）" onAdd={addRoulette} />
-        </Fold>
-        <SoundSettings />
-      </Guarded>
+      <p class="roulettes-note">
+        ルーレットの候補ギフトをまとめる「タグ」です（例：低額／中額／高額、妨害／お助け）。✎で含めるギフトを選べます。ドラッグ（≡）で並べ替えできます。
+      </p>
+      <RouletteList />
+      <Fold title="新しいタグを追加" startsOpen={editedRoulette.value === null}>
+        <AddNamed label="タグ名" placeholder="タグ名（例：低額／妨害）" onAdd={addRoulette} />
+      </Fold>
+      <SoundSettings />
     </Window>
   );
 }

@@ -7,7 +7,7 @@ import { registerSave } from '../saving/save-gate.ts';
 import { createSavedRecord, type SavedRecord } from '../saving/saved-record.ts';
 import { pcToast } from '../ui/index.ts';
 import { namedItems } from './chances.ts';
-import { askRoulettes, changeRoulettes, loadRoulettes, rouletteList, roulettes } from './roulette-list.ts';
+import { askRoulettes, changeRoulettes, loadRoulettes, rouletteList, roulettes, sentForm } from './roulette-list.ts';
 
 /** A roulette while the streamer works on it. It saves itself. */
 export interface RouletteEditing {
@@ -100,7 +100,10 @@ function createEditing(roulette: WebRoulette): RouletteEditing {
       const fields = fieldsOf(draft, stored ?? roulettes.value?.find((one) => one.id === id) ?? roulette);
       // Only a row that isn't finished yet has changed.
       if (stored && isSame(stored, fields)) return { ok: true, status: 200, data: draft, message: '' };
-      const answer = await ask('POST', `/api/web/roulettes/${id}`, { body: { setId, ...fields }, keepalive });
+      const answer = await ask('POST', `/api/web/roulettes/${id}`, {
+        body: { setId, ...sentForm(id, fields) },
+        keepalive,
+      });
       // One that failed did arrive, perhaps.
       stored = answer.ok && stored ? { ...stored, ...fields } : null;
       if (answer.status === 404) forgetEditing(id);

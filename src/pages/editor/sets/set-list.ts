@@ -1,9 +1,21 @@
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet, WebSetIcon } from '../../../rules/editor-records.ts';
+import { each, idOf, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../rules/shape.ts';
 import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
 import { beginByItself } from '../saving/line.ts';
 import { type Answer, ask, whyUnread } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { setMarks } from './set-marks.ts';
+
+const SET = recordOf<WebSet>({
+  ...each(number, 'id', 'actionCount'),
+  name: text,
+  ...each(maybe(yesOrNo), 'favorite', 'active', 'using'),
+  ...each(maybe(text), 'categoryName', 'templateName', 'categoryIconUrl', 'thumbUrl', 'gameName', 'listTab'),
+  ...each(maybe(text), 'updatedAt', 'usedAt'),
+  webGames: maybe(listOf(text)),
+  sourceTemplateId: maybe(idOf),
+  icons: maybe(listOf(recordOf<WebSetIcon>({ ...each(maybe(text), 'type', 'name', 'giftName'), giftId: maybe(idOf) }))),
+});
 
 /** The streamer's sets, as the server last gave them. */
 const list = createStore(readSets, loadSets);
@@ -55,8 +67,8 @@ export function showChange(id: number, fields: Partial<WebSet>): void {
 }
 
 export async function readSets(): Promise<Answer<readonly WebSet[]>> {
-  const answer = await ask<{ sets?: readonly WebSet[] }>('GET', '/api/web/sets');
-  if (answer.ok) return { ...answer, data: answer.data.sets ?? [] };
+  const answer = await ask('GET', '/api/web/sets');
+  if (answer.ok) return { ...answer, data: shaped(listOf(SET), answer.data.sets) };
   const { error } = answer.data;
   const text = error ? 'セットを読み込めませんでした。通信を確認してください。' : 'セットの読み込みに失敗しました。';
   return { ...answer, message: whyUnread(answer, text) };

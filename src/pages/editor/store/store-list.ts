@@ -1,21 +1,17 @@
 import { computed, effect } from '@preact/signals';
+import { shaped } from '../../../rules/shape.ts';
 import type { SellerData, StoreList, StoreWork } from '../../../rules/store-records.ts';
 import { createStore, type Store } from '../saving/store.ts';
 import { askStore, reasonOf } from './request.ts';
+import { SELLER, STORE_LIST } from './shapes.ts';
 
 /** What the member site has told of the store. Whoever may not see the store gets no list, and then there is none. */
 const list = createStore<StoreList>(async () => {
-  const answer = await askStore<Partial<StoreList>>('GET', 'list');
-  if (!answer.ok) return answer;
-  const { works, gone, shops, signedIn } = answer.data;
-  return {
-    ...answer,
-    data: { works: works ?? [], gone: gone ?? [], shops: shops ?? {}, signedIn: signedIn === true },
-  };
+  const answer = await askStore('GET', 'list');
+  return answer.ok ? { ...answer, data: shaped(STORE_LIST, answer.data) } : answer;
 });
 
-const NOTHING: StoreList = { works: [], gone: [], shops: {}, signedIn: false };
-export const storeList = computed(() => list.value.value ?? NOTHING);
+export const storeList = computed(() => list.value.value ?? STORE_LIST.none);
 export const ownedCount = computed(() => storeList.value.works.filter(({ owned }) => owned).length);
 
 /** A failure takes nothing away. */
@@ -48,8 +44,8 @@ export function changeWork(id: number, fields: Partial<StoreWork>): void {
 
 /** What the member sells. Null until it was read. */
 const seller = createStore<SellerData>(async () => {
-  const answer = await askStore<SellerData>('GET', 'mine');
-  return answer.ok ? { ...answer, data: { ...answer.data, works: answer.data.works ?? [] } } : answer;
+  const answer = await askStore('GET', 'mine');
+  return answer.ok ? { ...answer, data: shaped(SELLER, answer.data) } : answer;
 });
 export const mine = seller.value;
 export const mineState = seller.state;

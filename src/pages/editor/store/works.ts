@@ -72,7 +72,8 @@ export function mostUsedOf(works: readonly StoreWork[]): readonly StoreWork[] {
 
 const JAPANESE = new Intl.NumberFormat('ja-JP');
 
-export const yen = (amount: number) => `¥${JAPANESE.format(amount)}`;
+/** An amount that isn't known is a dash, never ¥0. */
+export const yen = (amount: number) => (Number.isNaN(amount) ? '¥—' : `¥${JAPANESE.format(amount)}`);
 export const grouped = (amount: number) => JAPANESE.format(amount);
 
 export function priceText({ price, plan }: Pick<StoreWork, 'price' | 'plan'>): string {

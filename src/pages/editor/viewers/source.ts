@@ -1,4 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { type Shape, shaped } from '../../../rules/shape.ts';
 import type { Answer, Failure } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 
@@ -58,8 +59,9 @@ export function failMsg({ status }: Pick<Failure, 'status'>): string {
     : '読み込めませんでした。通信を確認して、もう一度お試しください。';
 }
 
-/** An answer without its lists isn't one. */
-export function withLists<Data>(answer: Answer<Data>, ...names: (keyof Data)[]): Answer<Data> {
-  if (!answer.ok || names.every((name) => Array.isArray(answer.data[name]))) return answer;
+/** As it is drawn. An answer without the lists that are named isn't one. */
+export function inShape<Data>(answer: Answer, shape: Shape<Data>, ...lists: (keyof Data & string)[]): Answer<Data> {
+  if (!answer.ok) return answer;
+  if (lists.every((name) => Array.isArray(answer.data[name]))) return { ...answer, data: shaped(shape, answer.data) };
   return { ok: false, status: 502, data: {}, message: '' };
 }

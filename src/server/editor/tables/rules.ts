@@ -1,7 +1,7 @@
 import { webOiActions } from '../../../rules/overlay/overlay-payload.ts';
 import type { Action } from '../../../rules/records.ts';
 import { commandsOf, mixHasMinecraftCommand, reachesMinecraft } from '../../../rules/steps.ts';
-import { asList, asRecord, isRecord, numberOr } from '../../../rules/values.ts';
+import { asList, isRecord, numberOr } from '../../../rules/values.ts';
 import { webActionOf } from '../../../rules/web-action.ts';
 import type { Services } from '../../services.ts';
 import type { ActionMedia } from '../media/action-media.ts';
@@ -31,7 +31,7 @@ export function ruleRoutes(
     'GET /api/web/actions': {
       set: 'told',
       failed: { actions: [], error: 'actions unreachable' },
-      answer: (said) => ({ ...said, actions: asList(said.actions).map(asRecord).map(webActionOf) }),
+      answer: (said) => ({ ...said, actions: asList(said.actions).filter(isRecord).map(webActionOf) }),
       local: ({ setId }) => ({ actions: setId === null ? [] : listed(db.getActionsForSet(setId)) }),
     },
     'POST /api/web/actions': {

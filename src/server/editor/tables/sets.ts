@@ -2,7 +2,7 @@ import type { WebSet } from '../../../rules/editor-records.ts';
 import type { ActionSet } from '../../../rules/records.ts';
 import { summarizeRules } from '../../../rules/set-summary.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
-import { asRecord } from '../../../rules/values.ts';
+import { isRecord } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';
 import type { OpenSets } from '../open-sets.ts';
 import { type Asked, type Fields, Refusal, type Routes } from '../route.ts';
@@ -38,7 +38,7 @@ export function setRoutes(
         if (!Array.isArray(said.sets)) throw new Error('セットの一覧がない応答');
         const activeSet = services.overlayData.getActiveSetId();
         const active = activeSet === null ? null : db.getLocalSetRemoteId(activeSet);
-        const sets = said.sets.map((set) => siteSet(asRecord(set), active));
+        const sets = said.sets.filter(isRecord).map((set) => siteSet(set, active));
         return { ...said, sets };
       },
       local() {

@@ -2,7 +2,7 @@ import { createNewestWrite } from '../../saving/newest-write.ts';
 import { type Answer, ask } from '../../saving/request.ts';
 import { appConfirm } from '../../ui/index.ts';
 import { bodyOf, canPlay, copyOf, type EffectBody, type StoredEffect } from './effect.ts';
-import { changeEffects, readEffects } from './effect-list.ts';
+import { changeEffects, readEffects, sentForm } from './effect-list.ts';
 import { changeEffect, edited, isWindowOpen, opened } from './opened.ts';
 import { failText, say } from './requests.ts';
 
@@ -32,7 +32,7 @@ export async function tryOpened(): Promise<void> {
 }
 
 const saveListed = createNewestWrite((id, effect: StoredEffect) =>
-  ask('PUT', `/api/web/effects/${id}`, { body: bodyOf(effect) }),
+  ask('PUT', `/api/web/effects/${id}`, { body: sentForm(id, bodyOf(effect)) }),
 );
 
 /** Of one that isn't open. Null: another change of it takes this one along. */

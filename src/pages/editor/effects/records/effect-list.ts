@@ -1,10 +1,15 @@
-import { asList } from '../../../../rules/values.ts';
+import { keptList } from '../../../../rules/shape.ts';
 import { type Answer, askFor } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 import type { StoredEffect } from './effect.ts';
+import { EFFECT } from './shapes.ts';
+
+const { read, sentForm } = keptList(EFFECT);
+
+export { sentForm };
 
 export function askEffects(): Promise<Answer<readonly StoredEffect[]>> {
-  return askFor('/api/web/effects', ({ effects }: { effects?: unknown }) => asList(effects) as readonly StoredEffect[]);
+  return askFor('/api/web/effects', ({ effects }: { effects?: unknown }) => read(effects));
 }
 
 /** The streamer's effects as the member site has them. One further up is drawn in front of those below it. */

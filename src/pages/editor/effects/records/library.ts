@@ -1,6 +1,6 @@
 import { normalizeEffect } from '../../../../rules/matching/effects.ts';
 import type { Trigger } from '../../../../rules/records.ts';
-import { asList } from '../../../../rules/values.ts';
+import { each, listOf, maybe, number, recordOf, type Shape, shaped, text } from '../../../../rules/shape.ts';
 import { askFor } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 import { fitAll } from '../stage/fit.ts';
@@ -8,6 +8,7 @@ import { blank, editedOf, type StoredItem } from './effect.ts';
 import type { Medium } from './items.ts';
 import { changeEffect, selectedItem, switchTo } from './opened.ts';
 import { say } from './requests.ts';
+import { ITEM, TRIGGER } from './shapes.ts';
 
 /** What the member site has ready for effects. */
 interface Library {
@@ -23,12 +24,18 @@ interface ReadySet {
   items: readonly StoredItem[];
 }
 
-const store = createStore<Library>(() =>
-  askFor('/fx-lib/manifest.json', ({ items, sets }: Partial<Library>) => ({
-    items: asList(items) as readonly Medium[],
-    sets: asList(sets) as readonly ReadySet[],
-  })),
-);
+const choice = text as Shape<never>;
+const MEDIUM = recordOf<Medium>({
+  kind: choice,
+  ...each(text, 'url', 'name'),
+  bg: maybe(choice),
+  volume: maybe(number),
+  ...each(maybe(text), 'introUrl', 'outroUrl'),
+});
+const READY_SET = recordOf<ReadySet>({ name: text, desc: maybe(text), trigger: maybe(TRIGGER), items: listOf(ITEM) });
+const LIBRARY = recordOf<Library>({ items: listOf(MEDIUM), sets: listOf(READY_SET) });
+
+const store = createStore<Library>(() => askFor('/fx-lib/manifest.json', (told) => shaped(LIBRARY, told)));
 export const library = store.value;
 
 /** Reads it until it has been read once. False when it isn't there, which the streamer has been told by then. */

@@ -1,8 +1,10 @@
-import type { GameDeclaration, GameRule } from '../../../../rules/browser-games.ts';
+import type { GameDeclaration } from '../../../../rules/browser-games.ts';
 import type { GamePreviewItem } from '../../../../rules/editor-records.ts';
+import { each, idOf, listOf, maybe, number, recordOf, shaped, text } from '../../../../rules/shape.ts';
 import { sendGames } from '../../pc-games/index.ts';
 import { ask } from '../../saving/request.ts';
 import type { GameCard } from '../cards.ts';
+import { DECLARATION, GAME_RULE } from '../web/shapes.ts';
 import { gamePicture } from '../web/web-games.ts';
 
 /** What viewers can set off in a game, and with what. */
@@ -11,31 +13,33 @@ export interface GiftPreview {
   count: number;
 }
 
+const ITEM = recordOf<GamePreviewItem>({
+  ...each(maybe(text), 'type', 'giftName', 'name', 'fx'),
+  giftId: maybe(idOf),
+  every: maybe(number),
+});
+
 /** Null when nobody can say. */
 export async function readGiftPreview({ tpls: [choice] }: GameCard): Promise<GiftPreview | null> {
   if (!choice) return null;
   if ('webGame' in choice) {
     const { path } = choice.webGame;
-    const answer = await ask<GameDeclaration>('GET', `${path}game.json`);
-    return answer.ok ? previewOf(firstRules(answer.data, path)) : null;
+    const answer = await ask('GET', `${path}game.json`);
+    return answer.ok ? previewOf(firstRules(shaped(DECLARATION, answer.data), path)) : null;
   }
   if ('modGame' in choice) {
     // Which gift is for what, the site says when it makes the set.
     const picks = sendGames.peek()?.find(({ id }) => id === choice.modGame)?.picks;
     return previewOf(picks?.map(({ label, icon = null }) => ({ name: label, fx: icon })));
   }
-  const answer = await ask<{ items?: readonly GamePreviewItem[]; count?: number }>(
-    'GET',
-    `/api/web/templates/${encodeURIComponent(choice.template.id)}/preview`,
-  );
-  return answer.ok ? previewOf(answer.data.items, answer.data.count) : null;
+  const answer = await ask('GET', `/api/web/templates/${encodeURIComponent(choice.template.id)}/preview`);
+  return answer.ok ? previewOf(shaped(listOf(ITEM), answer.data.items), shaped(number, answer.data.count)) : null;
 }
 
 /** What a game of the browser begins with. */
 export function firstRules({ settings = [], effects = [] }: GameDeclaration, path: string): GamePreviewItem[] {
-  const rules = settings.find(({ type }) => type === 'rules')?.def;
-  if (!Array.isArray(rules)) return [];
-  return rules.map(({ trigger = {}, effect, label, image }: GameRule) => {
+  const rules = shaped(listOf(GAME_RULE), settings.find(({ type }) => type === 'rules')?.def);
+  return rules.map(({ trigger = {}, effect, label, image }) => {
     const { type, giftName, giftIds, every } = trigger;
     const known = effects.find(({ k }) => k === effect);
     const picture = image || known?.icon;

@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { each, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../../rules/shape.ts';
 import { ask } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 
@@ -23,6 +24,15 @@ interface Candidate {
   note?: string;
   votes: number;
 }
+
+const VOTE = recordOf<RequestVote>({
+  ...each(number, 'round', 'total'),
+  mine: { read: number.read, none: '' },
+  signedIn: yesOrNo,
+  items: listOf(recordOf<Candidate>({ ...each(number, 'id', 'votes'), title: text, note: maybe(text) })),
+  making: listOf(recordOf<RequestVote['making'][number]>({ title: text, votes: number })),
+  done: listOf(recordOf<RequestVote['done'][number]>({ title: text })),
+});
 
 const PATH = '/api/web/request-vote';
 const RV_TTL = 60_000;
@@ -72,5 +82,5 @@ export async function rvVote(itemId: number): Promise<void> {
 }
 
 function voteIn(data: Readonly<Record<string, unknown>>): RequestVote | null {
-  return Array.isArray(data.items) ? ({ making: [], done: [], ...data } as unknown as RequestVote) : null;
+  return Array.isArray(data.items) ? shaped(VOTE, data) : null;
 }

@@ -1,9 +1,11 @@
 /** How a creator is shown to buyers. What is typed stays until it is saved, or the form is opened again. */
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { shaped } from '../../../../rules/shape.ts';
 import type { CreatorProfile, LinkSite } from '../../../../rules/store-records.ts';
 import { pcToast } from '../../ui/index.ts';
 import { showView, view } from '../place.ts';
 import { askStore, reasonOf } from '../request.ts';
+import { PROFILE } from '../shapes.ts';
 import { changeMine, mine, readMine } from '../store-list.ts';
 
 type ProfileField = 'name' | 'bio' | 'invoiceNo' | LinkSite;
@@ -73,12 +75,12 @@ async function saveTexts(): Promise<string> {
   const sent = profileTexts();
   const { name, bio, invoiceNo, x, tiktok, youtube, twitch, kick } = sent;
   const links = [x, tiktok, youtube, twitch, kick].map((link) => link.trim()).filter(Boolean);
-  const answer = await askStore<{ shop?: CreatorProfile }>('PUT', 'shop/profile', {
+  const answer = await askStore('PUT', 'shop/profile', {
     body: { name, bio, links, invoiceNo },
   });
   if (!answer.ok) return reasonOf(answer);
   const { shop } = answer.data;
-  if (shop) changeMine({ shop });
+  if (shop) changeMine({ shop: shaped(PROFILE, shop) });
   const newer = Object.entries(typed.peek()).filter(([field, text]) => text !== sent[field as ProfileField]);
   typed.value = Object.fromEntries(newer);
   return '';

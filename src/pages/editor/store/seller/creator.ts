@@ -1,8 +1,10 @@
 /** The terms, and where the money goes. */
 import { signal } from '@preact/signals';
-import type { Creator, Residence } from '../../../../rules/store-records.ts';
+import { shaped } from '../../../../rules/shape.ts';
+import type { Residence } from '../../../../rules/store-records.ts';
 import { pcToast } from '../../ui/index.ts';
 import { askStore, reasonOf } from '../request.ts';
+import { CREATOR } from '../shapes.ts';
 import { changeMine, mine } from '../store-list.ts';
 import { grouped } from '../works.ts';
 import { complain, enter, running, say } from './form.ts';
@@ -22,7 +24,7 @@ const payee = () => {
   return { residence: lives, paypalEmail: lives === 'abroad' ? paypal.peek().trim() : '' };
 };
 
-type Said = Readonly<{ creator?: Creator; sent?: number; later?: boolean }>;
+type Said = Readonly<{ creator?: unknown; sent?: number; later?: boolean }>;
 
 /** Shows what became of the creator. Gives the answer, or null while another such request runs. */
 async function askAs(what: 'agree' | 'payee' | 'payout', body: object) {
@@ -30,7 +32,7 @@ async function askAs(what: 'agree' | 'payee' | 'payout', body: object) {
   running.value = what;
   try {
     const answer = await askStore<Said>('POST', what, { body });
-    if (answer.ok && answer.data.creator) changeMine({ creator: answer.data.creator });
+    if (answer.ok && answer.data.creator) changeMine({ creator: shaped(CREATOR, answer.data.creator) });
     return answer;
   } finally {
     running.value = null;

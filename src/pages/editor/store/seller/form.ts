@@ -82,7 +82,7 @@ export function beginFix(work: SellerWork, mode: Fix['mode']): void {
     platforms,
     title,
     description,
-    price: price === 0 ? '' : String(price),
+    price: price > 0 ? String(price) : '',
   });
   say(null);
   scrollToTop();

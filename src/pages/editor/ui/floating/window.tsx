@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
-import { useId } from 'preact/hooks';
+import { useErrorBoundary, useId } from 'preact/hooks';
 import { IconButton } from '../parts/button.tsx';
+import { Guarded } from '../parts/states.tsx';
 import { Modal } from './modal.tsx';
 
 interface WindowProps {
@@ -35,23 +36,34 @@ export function Window({
   children,
 }: WindowProps) {
   const id = useId();
+  const name = typeof title === 'string' ? title : '画面';
   const looks = ['window', wide && 'window-wide', steady && 'window-steady', atEnd && 'window-end'];
   const look = looks.filter(Boolean).join(' ');
   return (
     <Modal look={look} labelledby={id} onClose={() => !busy && onClose()}>
       <header class="window-head">
-        <h2 id={id}>{title}</h2>
+        <h2 id={id}>
+          <Title name={name}>{title}</Title>
+        </h2>
         <IconButton icon="close" label="閉じる" disabled={busy} onPress={onClose} />
       </header>
-      {beside ? (
-        <div class="window-two">
+      <Guarded name={name}>
+        {beside ? (
+          <div class="window-two">
+            <div class="window-middle">{children}</div>
+            <div class="window-middle">{beside}</div>
+          </div>
+        ) : (
           <div class="window-middle">{children}</div>
-          <div class="window-middle">{beside}</div>
-        </div>
-      ) : (
-        <div class="window-middle">{children}</div>
-      )}
-      {foot && <footer class="window-foot">{foot}</footer>}
+        )}
+        {foot && <footer class="window-foot">{foot}</footer>}
+      </Guarded>
     </Modal>
   );
+}
+
+/** Whatever it is made of: a mistake in it must not take the button beside it away. */
+function Title({ name, children }: { name: string; children: ComponentChildren }) {
+  const [error] = useErrorBoundary((thrown) => console.error(`${name}:`, thrown));
+  return error ? name : children;
 }

@@ -1,7 +1,8 @@
 import { signal } from '@preact/signals';
-import type { GiftScene } from '../../../../rules/viewer-records.ts';
+import { shaped } from '../../../../rules/shape.ts';
 import { ask } from '../../saving/request.ts';
 import { addNotice } from '../../ui/index.ts';
+import { SCENES } from '../shapes.ts';
 import { nextStep, scenesAddress, videoAddress } from './recording-facts.ts';
 
 /** Plays a recording in its thumbnail, from gift scene to gift scene. Never two at a time. */
@@ -40,12 +41,10 @@ export async function clipPlay({ recording, video, thumbnail }: Omit<Playback, '
   };
   video.addEventListener('error', giveUp, { once: true });
 
-  const answer = await ask<{ seq?: GiftScene[] }>('GET', scenesAddress(recording));
+  const answer = await ask('GET', scenesAddress(recording));
   if (now.value !== playback) return;
   const hasFailed = !answer.ok && answer.status !== 404;
-  const scenes = (answer.ok && Array.isArray(answer.data.seq) ? answer.data.seq : []).filter(
-    ({ start, end }) => end > start,
-  );
+  const scenes = shaped(SCENES, answer.data.seq).filter(({ start, end }) => end > start);
   const [first] = scenes;
   if (!first) {
     if (hasFailed) return giveUp();

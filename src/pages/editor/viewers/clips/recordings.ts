@@ -1,11 +1,11 @@
 import { signal } from '@preact/signals';
-import type { RecordingList } from '../../../../rules/viewer-records.ts';
 import { ask } from '../../saving/request.ts';
-import { createSource, NO_QUESTION, withLists } from '../source.ts';
+import { RECORDINGS } from '../shapes.ts';
+import { createSource, inShape, NO_QUESTION } from '../source.ts';
 
 /** The videos of the latest broadcasts. */
 export const recordings = createSource(NO_QUESTION, async () =>
-  withLists(await ask<RecordingList>('GET', '/api/web/clips/recordings'), 'recordings'),
+  inShape(await ask('GET', '/api/web/clips/recordings'), RECORDINGS, 'recordings'),
 );
 
 /** The one that clips are being made of, by its id. */

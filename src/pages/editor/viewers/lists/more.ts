@@ -2,12 +2,13 @@ import { computed } from '@preact/signals';
 import type { ViewerMore } from '../../../../rules/viewer-records.ts';
 import { ask } from '../../saving/request.ts';
 import { periodFields } from '../conditions.ts';
-import { createSource, withLists } from '../source.ts';
+import { MORE } from '../shapes.ts';
+import { createSource, inShape } from '../source.ts';
 
 const question = computed(() => periodFields.value && String(new URLSearchParams(periodFields.value)));
 
 /** The streams, gifts and battles of the period. */
 export const more = createSource<ViewerMore>(question, async (asked) => {
-  const answer = await ask<ViewerMore>('GET', `/api/web/viewers/more?${asked}`);
-  return withLists(answer, 'streams', 'gifts', 'battles');
+  const answer = await ask('GET', `/api/web/viewers/more?${asked}`);
+  return inShape(answer, MORE, 'streams', 'gifts', 'battles');
 });

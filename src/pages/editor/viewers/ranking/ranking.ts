@@ -4,7 +4,8 @@ import type { ViewerList } from '../../../../rules/viewer-records.ts';
 import { ask } from '../../saving/request.ts';
 import { pageText } from '../../ui/index.ts';
 import { periodFields, search, site, sort, today, typed } from '../conditions.ts';
-import { createSource } from '../source.ts';
+import { VIEWER_LIST } from '../shapes.ts';
+import { createSource, inShape } from '../source.ts';
 import { stopMarking } from './marking.ts';
 import { sampleList } from './sample-rows.ts';
 
@@ -30,7 +31,8 @@ let former: Ranking | null = null;
 
 export const ranking = createSource<Ranking>(question, async (asked) => {
   const before = former;
-  const answer = await ask<Partial<ViewerList>>('GET', `/api/web/viewers?${asked}&offset=${before?.received ?? 0}`);
+  const path = `/api/web/viewers?${asked}&offset=${before?.received ?? 0}`;
+  const answer = inShape(await ask('GET', path), VIEWER_LIST);
   if (!answer.ok) return answer;
   const { data } = answer;
   if (data.today) today.value = data.today;
@@ -48,14 +50,10 @@ export async function readRanking(page: 'first' | 'next' = 'first'): Promise<voi
   await ranking.read();
 }
 
-function withPage(before: Ranking | null, page: Partial<ViewerList>): Ranking {
-  const { rows = [] } = page;
+function withPage(before: Ranking | null, page: ViewerList): Ranking {
+  const { rows } = page;
   const known = new Set(before?.rows.map(({ viewerId }) => viewerId));
   return {
-    summary: { coins: 0, viewers: 0, comments: 0, likes: 0 },
-    sites: {},
-    matched: 0,
-    today: '',
     ...page,
     rows: [...(before?.rows ?? []), ...rows.filter(({ viewerId }) => !known.has(viewerId))],
     received: (before?.received ?? 0) + rows.length,

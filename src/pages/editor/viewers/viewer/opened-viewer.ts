@@ -1,5 +1,6 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
-import type { Person, ViewerDetail, ViewerMemo } from '../../../../rules/viewer-records.ts';
+import { shaped } from '../../../../rules/shape.ts';
+import type { Person, ViewerDetail } from '../../../../rules/viewer-records.ts';
 import { ask } from '../../saving/request.ts';
 import { createStore, type Store } from '../../saving/store.ts';
 import { addNotice } from '../../ui/index.ts';
@@ -7,6 +8,8 @@ import { NOT_SAVED, setManual } from '../attendance.ts';
 import { today } from '../conditions.ts';
 import { md } from '../formats.ts';
 import { readRanking } from '../ranking/ranking.ts';
+import { MEMO, VIEWER_DETAIL } from '../shapes.ts';
+import { inShape } from '../source.ts';
 import { afterSave, draftOf, type MemoDraft, sentMemo } from './memo.ts';
 
 /** The viewer whose window is open. What comes late changes this record, and is gone with it. */
@@ -34,7 +37,7 @@ export function openDetail({ viewerId, ...listed }: Person & { viewerId: string 
     listed,
     facts: signal(null),
     month: createStore(
-      (ym) => ask<ViewerDetail>('GET', ym ? `${path}?ym=${ym}` : path),
+      async (ym) => inShape(await ask('GET', ym ? `${path}?ym=${ym}` : path), VIEWER_DETAIL),
       () => readMonth(viewer),
     ),
     memo: signal(null),
@@ -82,11 +85,11 @@ export async function saveMemo({ viewerId, memo }: OpenedViewer): Promise<void> 
   const sent = memo.value;
   if (!sent) return;
   const path = `/api/web/viewers/memo/${encodeURIComponent(viewerId)}`;
-  const answer = await ask<{ memo?: Partial<ViewerMemo> }>('POST', path, { body: sentMemo(sent) });
+  const answer = await ask('POST', path, { body: sentMemo(sent) });
   if (!answer.ok) {
     addNotice(NOT_SAVED);
     return;
   }
-  memo.value = afterSave(memo.value ?? sent, sent, draftOf(answer.data.memo ?? {}));
+  memo.value = afterSave(memo.value ?? sent, sent, draftOf(shaped(MEMO, answer.data.memo)));
   addNotice('メモを保存しました');
 }

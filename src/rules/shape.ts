@@ -1,0 +1,130 @@
+import { asList, asRecord, isRecord, numberOr } from './values.ts';
+
+/**
+ * The shape in which records from elsewhere are drawn. One odd record among hundreds must not take the whole page away, so
+ * a field that is missing or of another kind reads as nothing, and what is no record at all is left out of its list.
+ * Fields that no shape names stay.
+ *
+ * Only for looking: what is saved goes out as it was stored (`asStored`), or a newer site's data would be lost.
+ */
+export interface Shape<T> {
+  /** Undefined for a value of another kind. */
+  read(value: unknown): T | undefined;
+  /** What stands there then. */
+  none: T;
+}
+
+export const text: Shape<string> = {
+  read: (value) => (typeof value === 'string' || typeof value === 'number' ? String(value) : undefined),
+  none: '',
+};
+
+/** Here an empty text is no number, and so no price. */
+export const number: Shape<number> = {
+  read: (value) => (value === '' ? undefined : numberOr(value, undefined)),
+  none: 0,
+};
+
+export const yesOrNo: Shape<boolean> = {
+  read: (value) => (value === undefined || value === null ? undefined : Boolean(value)),
+  none: false,
+};
+
+/** A number or a text, as it is. */
+export const idOf: Shape<string | number> = {
+  read: (value) => (typeof value === 'string' || typeof value === 'number' ? value : undefined),
+  none: '',
+};
+
+/** Left to whoever uses it. */
+export const anything: Shape<unknown> = { read: (value) => value, none: undefined };
+
+/** A record of any fields. */
+export const fields: Shape<Readonly<Record<string, unknown>>> = {
+  read: (value) => (isRecord(value) ? value : undefined),
+  none: {},
+};
+
+export function oneOf<Choice extends string>(choices: readonly Choice[], none: Choice): Shape<Choice> {
+  return { read: (value) => choices.find((choice) => choice === value), none };
+}
+
+/** A field that is left out when it can't be read. */
+export function maybe<T>({ read }: Pick<Shape<T>, 'read'>): Shape<T | undefined> {
+  return { read, none: undefined };
+}
+
+/** A field that may be empty. */
+export function orNull<T>({ read }: Pick<Shape<T>, 'read'>): Shape<T | null> {
+  return { read, none: null };
+}
+
+export function listOf<T>({ read }: Pick<Shape<T>, 'read'>): Shape<readonly T[]> {
+  return {
+    read: (value) => (Array.isArray(value) ? value.map(read).filter((entry) => entry !== undefined) : undefined),
+    none: [],
+  };
+}
+
+/** A table by names that nobody knows beforehand. */
+export function tableOf<T>({ read }: Pick<Shape<T>, 'read'>): Shape<Readonly<Record<string, T>>> {
+  return {
+    read(value) {
+      if (!isRecord(value)) return undefined;
+      const entries = Object.entries(value).map(([name, entry]) => [name, read(entry)] as const);
+      return Object.fromEntries(entries.filter((entry): entry is [string, T & {}] => entry[1] !== undefined));
+    },
+    none: {},
+  };
+}
+
+/** The same shape for several fields of a record. */
+export function each<Kind, Name extends string>(shape: Kind, ...names: Name[]): Readonly<Record<Name, Kind>> {
+  return Object.fromEntries(names.map((name) => [name, shape])) as Record<Name, Kind>;
+}
+
+/** `table` names all that such a record may have. */
+export function recordOf<T extends object>(table: { readonly [Name in keyof T]-?: Shape<T[Name]> }): Shape<T> {
+  const shapes = Object.entries<Shape<unknown>>(table);
+  const read = (value: unknown): T | undefined => {
+    if (!isRecord(value)) return undefined;
+    const record: Record<string, unknown> = { ...value };
+    for (const [name, shape] of shapes) {
+      const field = shape.read(value[name]) ?? shape.none;
+      if (field === undefined) delete record[name];
+      else record[name] = field;
+    }
+    return record as T;
+  };
+  return { read, none: read({}) as T };
+}
+
+export function shaped<T>({ read, none }: Shape<T>, value: unknown): T {
+  return read(value) ?? none;
+}
+
+/** What is sent of a record that was drawn in its shape: fields that the streamer hasn't changed go back as they came. */
+export function asStored<T extends object>(shape: Shape<T>, stored: unknown, now: T): T {
+  const drawn = shaped(shape, stored);
+  const sent = Object.entries(now).map(([name, value]) => {
+    const isSame = JSON.stringify(value) === JSON.stringify(drawn[name as keyof T]);
+    return [name, isSame ? asRecord(stored)[name] : value];
+  });
+  return Object.fromEntries(sent) as T;
+}
+
+/** A list that is read and saved: it remembers how its records came. */
+export function keptList<T extends { id: number }>(shape: Shape<T>) {
+  let asCame: readonly unknown[] = [];
+  return {
+    read(list: unknown): readonly T[] {
+      asCame = asList(list);
+      return shaped(listOf(shape), list);
+    },
+    /** What is sent of one of them. */
+    sentForm<Fields extends Partial<T>>(id: number, now: Fields): Fields {
+      const stored = asCame.find((record) => asRecord(record).id === id);
+      return stored ? asStored<Fields>(shape as Shape<unknown> as Shape<Fields>, stored, now) : now;
+    },
+  };
+}
