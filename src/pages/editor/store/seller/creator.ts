@@ -1,11 +1,12 @@
 /** The terms, and where the money goes. */
 import { signal } from '@preact/signals';
 import { shaped } from '../../../../rules/shape.ts';
-import type { Residence } from '../../../../rules/store-records.ts';
+import type { Balance, Residence } from '../../../../rules/store-records.ts';
+import { hasNoAnswer } from '../../saving/request.ts';
 import { pcToast } from '../../ui/index.ts';
 import { askStore, reasonOf } from '../request.ts';
 import { CREATOR } from '../shapes.ts';
-import { changeMine, mine } from '../store-list.ts';
+import { changeMine, mine, mineState, readMine } from '../store-list.ts';
 import { grouped } from '../works.ts';
 import { complain, enter, running, say } from './form.ts';
 
@@ -33,6 +34,8 @@ async function askAs(what: 'agree' | 'payee' | 'payout', body: object) {
   try {
     const answer = await askStore<Said>('POST', what, { body });
     if (answer.ok && answer.data.creator) changeMine({ creator: shaped(CREATOR, answer.data.creator) });
+    // It may have been paid all the same. Until the site has said so there is no second press.
+    if (what === 'payout' && hasNoAnswer(answer.status)) await readMine();
     return answer;
   } finally {
     running.value = null;
@@ -66,10 +69,21 @@ export async function changePayee(): Promise<void> {
 }
 
 export async function requestPayout(): Promise<void> {
+  const before = mine.peek()?.creator?.balance;
   const answer = await askAs('payout', {});
   if (!answer) return;
-  if (!answer.ok) return pcToast(`振り込めませんでした：${reasonOf(answer)}`);
-  const { sent = 0, later } = answer.data;
+  const said = answer.ok ? answer.data : hasNoAnswer(answer.status) && paidSince(before);
+  if (said === null) return pcToast('振り込みを受け付けたか確かめられませんでした。通信を確かめてください');
+  if (!said) return pcToast(`振り込めませんでした：${reasonOf(answer)}`);
+  const { sent = 0, later } = said;
   const amount = `¥${grouped(sent)}`;
   pcToast(later ? `${amount} の振り込みを受け付けました。届くまで少しお待ちください` : `${amount} を振り込みました`);
+}
+
+/** What the newest balance tells of a payout whose answer got lost. False when there was none, null when nobody knows. */
+function paidSince(before: Balance | null | undefined): Pick<Said, 'sent' | 'later'> | false | null {
+  const now = mine.peek()?.creator?.balance;
+  if (mineState.peek().is !== 'there' || !before || !now) return null;
+  // A payout takes all that was ready.
+  return now.ready < before.ready && { sent: before.get, later: now.sending > before.sending };
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Answer } from '../../saving/request.ts';
 import { uploadWork } from './upload.ts';
 
@@ -12,11 +12,11 @@ const PARTS = {
 type Told = { status?: number; message?: string; [field: string]: unknown };
 
 /** A site that takes everything but what is told here, answer by answer. */
-async function upload(told: Record<string, Told[]>) {
+async function upload(told: Record<string, Told[]>, parts: Partial<typeof PARTS> = {}) {
   const asked: string[] = [];
   const news: string[] = [];
   const result = await uploadWork(
-    PARTS,
+    { ...PARTS, ...parts },
     async (_method, path, { body } = {}) => {
       const name = path.replace('upload/', '').replace('5/', '');
       const size = body instanceof Blob ? ` ${await body.text()}` : '';
@@ -73,4 +73,12 @@ test.each<[what: string, told: Record<string, Told[]>, text: string | null, canc
   const { isTaken, asked, ...result } = await upload(told);
   expect([isTaken, asked.filter((one) => one === 'cancel').length]).toEqual([text === null, cancels]);
   if (text !== null) expect(result.text).toBe(text);
+});
+
+test('a zip that was exported again since it was chosen has to be chosen anew', async () => {
+  const zip = new File(['0123'], '作品.zip');
+  vi.spyOn(zip, 'slice').mockReturnValue({ arrayBuffer: () => Promise.reject(new Error('NotReadableError')) } as never);
+  const { text, asked } = await upload({ zip: [{ status: 0 }] }, { zip });
+  expect(text).toBe('「作品.zip」は選んだあとで書き換えられています。もう一度選んでください');
+  expect(asked.at(-1)).toBe('cancel');
 });

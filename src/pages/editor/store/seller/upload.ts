@@ -57,7 +57,8 @@ export async function uploadWork(
     for (const [index, photo] of photos.entries()) {
       const place = index === 0 ? 'thumb' : `photo/${index + 1}`;
       const answer = await send('PUT', `${path}/${place}`, { body: bytesOf(photo), limitMs: PIECE_LIMIT_MS });
-      if (!answer.ok) throw stopped(answer, '写真を送れませんでした', `（${index + 1}枚目）`);
+      if (!answer.ok)
+        throw (await goneSince(photo)) ?? stopped(answer, '写真を送れませんでした', `（${index + 1}枚目）`);
     }
 
     const total = zip.size + (video?.size ?? 0);
@@ -95,7 +96,7 @@ async function sendPieces(file: Blob, path: string, chunk: number, send: Send, t
     const isConflict = answer.status === 409 && received >= 0 && ++conflicts <= MOST_CONFLICTS;
     // A site that takes a piece and stands where it stood would get the same one for ever.
     if (!isConflict && !(answer.ok && received > offset)) {
-      throw stopped(answer, '途中で止まりました。もう一度押してください');
+      throw (await goneSince(file)) ?? stopped(answer, '途中で止まりました。もう一度押してください');
     }
     offset = received;
     // Nor does it help to fall back again and again.
@@ -107,6 +108,20 @@ async function sendPieces(file: Blob, path: string, chunk: number, send: Send, t
 
 function bytesOf(file: Blob, from = 0, to = file.size): Blob {
   return file.slice(from, to, BYTES);
+}
+
+/**
+ * The browser no longer gives out a file that was written anew since it was chosen. Each try looks as if the line had
+ * broken off.
+ */
+async function goneSince(file: Blob): Promise<Stopped | null> {
+  try {
+    await file.slice(0, 1).arrayBuffer();
+    return null;
+  } catch {
+    const name = file instanceof File ? `「${file.name}」` : 'ファイル';
+    return new Stopped(`${name}は選んだあとで書き換えられています。もう一度選んでください`);
+  }
 }
 
 function stopped({ ok, status, message }: Answer<Said>, text: string, place = ''): Stopped {
