@@ -61,7 +61,7 @@ function SlotRow({ slot: { slot, name }, isOnly }: { slot: WebSlot; isOnly: bool
           onClick={press}
           onDblClick={startRename}
         >
-          <span class="list-row-name" data-no-i18n>
+          <span class="list-row-name" title={name} data-no-i18n>
             {name}
           </span>
           {slot === wishedSlot.value && <span class="ring" />}

@@ -27,7 +27,7 @@ export function Cause({ rule, gift, swap, onSwap }: CauseProps) {
         <CausePicture rule={rule} gift={gift} />
       </span>
       <div class="cause-text">
-        <p class={`cause-line ${isUnset ? 'cause-unset' : ''}`} data-no-i18n={isName || undefined}>
+        <p title={text} class={`cause-line ${isUnset ? 'cause-unset' : ''}`} data-no-i18n={isName || undefined}>
           {text}
         </p>
         <p class="cause-facts">

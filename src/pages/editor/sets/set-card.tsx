@@ -115,7 +115,7 @@ function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename }:
       <button
         type="button"
         class="set-name"
-        title="ダブルクリックで名前変更"
+        title={`${name}（ダブルクリックで名前変更）`}
         onPointerDown={() => {
           isDouble.current = opening.current !== undefined;
           clearTimeout(opening.current);

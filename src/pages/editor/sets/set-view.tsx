@@ -42,7 +42,9 @@ function SetHeader() {
         セット一覧
       </Button>
       {typed === null ? (
-        <h1 data-no-i18n>{name}</h1>
+        <h1 title={name} data-no-i18n>
+          {name}
+        </h1>
       ) : (
         <TextField
           bare

@@ -60,7 +60,9 @@ export function By({ by, shop, logo }: Pick<StoreWork, 'by' | 'shop' | 'logo'>) 
       作：
       <button type="button" onClick={() => showCreator(shop)}>
         <CreatorIcon logo={logo} name={by} />
-        <span data-no-i18n>{by}</span>
+        <span title={by} data-no-i18n>
+          {by}
+        </span>
       </button>
     </p>
   );
@@ -70,7 +72,13 @@ export function PlainBy({ by }: { by: StoreWork['by'] | undefined }) {
   return (
     <p class="store-by">
       作：
-      {by ? <span data-no-i18n>{by}</span> : <span>（屋号なし）</span>}
+      {by ? (
+        <span title={by} data-no-i18n>
+          {by}
+        </span>
+      ) : (
+        <span>（屋号なし）</span>
+      )}
     </p>
   );
 }

@@ -32,14 +32,20 @@ export function Avatar({ person }: { person: Person }) {
 /** Somebody without a name is none, and not the streamer's word. */
 export function PersonName({ person }: { person: Person }) {
   const name = nameOf(person);
-  return name ? <span data-no-i18n>{name}</span> : <span>（名前なし）</span>;
+  return name ? (
+    <span title={name} data-no-i18n>
+      {name}
+    </span>
+  ) : (
+    <span>（名前なし）</span>
+  );
 }
 
 /** "@mika", whatever the site writes in front. */
 export function Handle({ uniqueId }: { uniqueId: string | undefined }) {
   const handle = uniqueId?.replace(/^@+/, '');
   return handle ? (
-    <span class="vw-handle" data-no-i18n>
+    <span class="vw-handle" title={`@${handle}`} data-no-i18n>
       {`@${handle}`}
     </span>
   ) : null;

@@ -1,5 +1,6 @@
 import type { StoreWork } from '../../../../rules/store-records.ts';
 import { Button, Empty, Icon, Segments, Select, TextField } from '../../ui/index.ts';
+import { Description } from '../description.tsx';
 import { CreatorIcon, CreatorLinks, ErrorBox, PlainBy, SiteLogos, WorkPicture } from '../parts.tsx';
 import { narrow, showView, sort, wanted } from '../place.ts';
 import { CreatorRow } from '../profile/creator-row.tsx';
@@ -162,7 +163,7 @@ function Picks({ works }: { works: readonly StoreWork[] }) {
           <article key={work.id} class="store-tile">
             <WorkPicture {...work} />
             <h3 data-no-i18n>{work.title}</h3>
-            {work.description && <p data-no-i18n>{work.description}</p>}
+            {work.description && <Description text={work.description} />}
             <div class="store-line">
               <PlainBy by={work.by} />
               <SiteLogos sites={work.platforms} />
@@ -189,7 +190,7 @@ function CreatorStrip() {
       <CreatorIcon logo={logo} name={name} />
       <div>
         <strong data-no-i18n>{name}</strong>
-        {bio && <p data-no-i18n>{bio}</p>}
+        {bio && <Description text={bio} />}
       </div>
       <CreatorLinks links={links} />
     </section>

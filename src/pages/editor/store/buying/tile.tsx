@@ -1,5 +1,6 @@
 import type { GoneWork, StoreWork } from '../../../../rules/store-records.ts';
 import { Badge, Button } from '../../ui/index.ts';
+import { Description } from '../description.tsx';
 import { By, PlainBy, SiteLogos, WorkPicture } from '../parts.tsx';
 import { showView } from '../place.ts';
 import { mine } from '../store-list.ts';
@@ -27,7 +28,7 @@ export function Tile({ work, at, isMostUsed }: TileProps) {
         <strong>{priceText(work)}</strong>
         {price > 0 && <small>{plan === 'month' ? '月額' : '買い切り'}</small>}
       </p>
-      {description && <p data-no-i18n>{description}</p>}
+      {description && <Description text={description} />}
       {uses > 0 && <p>{`${grouped(uses)}人が使用中`}</p>}
       <div class="store-buttons">
         <WorkButton work={work} at={at} />
