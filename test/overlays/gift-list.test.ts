@@ -61,6 +61,31 @@ test('pages turn in time and slide on from the last to the first', async () => {
   expect(await pages(page)).toEqual([undefined, 0, 2]);
 });
 
+test('a picture that could not be loaded comes later, though the list is not drawn again', async () => {
+  const page = await overlays.open('/overlay', { still: true });
+  let isAway = true;
+  await page.route('**/away.svg', (route) =>
+    isAway
+      ? route.abort()
+      : route.fulfill({ contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' }),
+  );
+  const { settings, actions } = list(3);
+  await inPage(page, 'OverlayCore.render(data)', {
+    settings,
+    actions: actions.map((row) => ({ ...row, giftImg: '/away.svg' })),
+  });
+  const pictures = page.locator('.active [src$="/away.svg"]');
+  await expect.poll(() => pictures.count()).toBe(0);
+  await page.clock.runFor(30_000);
+  isAway = false;
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(30_000);
+      return pictures.count();
+    })
+    .toBe(3);
+});
+
 test('what is on show already is not drawn again, so that its pages turn', async () => {
   const page = await overlays.open('/overlay', { still: true });
   await inPage(page, 'OverlayCore.render((window.mine = data)), (track.firstChild.isFirst = true)', list(7));

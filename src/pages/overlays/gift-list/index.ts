@@ -6,7 +6,7 @@ import { applyFitScale } from './fit.ts';
 import { listenToEditor, poll } from './intake.ts';
 import { applySettings } from './look.ts';
 import { pauseAuto, showPage } from './pages.ts';
-import { removeBrokenPictures } from './pictures.ts';
+import { leaveOutBrokenPictures } from './pictures.ts';
 import { state } from './state.ts';
 
 const POLL_MS = 5000;
@@ -18,7 +18,7 @@ const POLL_MS = 5000;
  */
 export function startGiftList(host: GiftListHost & { polls: boolean }): OverlayCore {
   state.host = host;
-  removeBrokenPictures();
+  leaveOutBrokenPictures();
   window.addEventListener('resize', applyFitScale);
   listenToEditor();
   if (host.polls) {

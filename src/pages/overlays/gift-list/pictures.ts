@@ -1,10 +1,29 @@
-/** A picture that can't be loaded leaves no mark in its cell. The background decides for itself. */
-export function removeBrokenPictures(): void {
+const RETRY_MS = 30_000;
+
+/**
+ * A picture that can't be loaded leaves no mark in its cell until it can: a list stays on stream for hours, and what it is
+ * made of may be away for a moment. The background decides for itself.
+ */
+export function leaveOutBrokenPictures(): void {
   document.addEventListener(
     'error',
     ({ target }) => {
       if (!(target instanceof HTMLImageElement) || target.closest('#bg')) return;
-      (target.closest('.side-action') ?? target).remove();
+      const place = document.createComment('');
+      const box = target.closest('.side-action') ?? target;
+      box.replaceWith(place);
+      const tryAgain = () => {
+        // The list has been drawn anew meanwhile.
+        if (!place.isConnected) return;
+        const probe = new Image();
+        probe.onload = () => {
+          place.replaceWith(box);
+          target.src = probe.src;
+        };
+        probe.onerror = () => setTimeout(tryAgain, RETRY_MS);
+        probe.src = target.src;
+      };
+      setTimeout(tryAgain, RETRY_MS);
     },
     // An error doesn't rise to the document by itself.
     true,
