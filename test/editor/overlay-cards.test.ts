@@ -126,14 +126,17 @@ test('what was changed last is what is saved, whatever the site does meanwhile',
   site.answer('PUT /api/web/overlays/goal-follow', null);
 });
 
-test('a preview that could not be loaded says so, and comes as soon as the streamer looks again', async () => {
+test.each([
+  ['a preview', '/o/practice-overlays'],
+  ['a script of a preview', '/overlays/_page.js'],
+])('%s that could not be loaded is told, and comes as soon as the streamer looks again', async (_, path) => {
   const { site } = studio.practice;
-  site.answer('/o/practice-overlays', { status: 503 });
+  site.answer(path, { status: 503 });
   const { page, shelf, cardOf } = await openTab();
   await shelf('ゴール').click();
   const { card, preview } = await cardOf('サブスクの目標');
   await card.getByText('プレビューを読み込めませんでした').waitFor();
-  site.answer('/o/practice-overlays', null);
+  site.answer(path, null);
   await inPage(page, "dispatchEvent(new Event('focus'))");
   await preview.getByText('今日の目標').waitFor();
 });

@@ -148,7 +148,10 @@ function Page({ title, src, isForeign, news, isShown, onPage, onMessage, onThere
 /** What the server calls the empty page that it gives in place of one that it can't have. */
 const NOTHING = '-';
 
-/** The browser's own error page can't even be read. */
+/** The browser's own error page can't even be read. A page whose scripts didn't come stays empty too. */
 function hasNothing(frame: HTMLIFrameElement | null): boolean {
-  return !frame?.contentDocument || frame.contentDocument.title === NOTHING;
+  const page = frame?.contentDocument;
+  if (!page?.defaultView || page.title === NOTHING) return true;
+  const files = page.defaultView.performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+  return files.some(({ initiatorType, responseStatus }) => initiatorType === 'script' && responseStatus >= 500);
 }
