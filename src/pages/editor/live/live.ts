@@ -41,7 +41,7 @@ interface StatusNews {
   status: 'connected' | 'disconnected';
   /** Who has ended the live. Without one a connect has failed, or the page has only come back. */
   reason?: 'manual' | 'unexpected';
-  /** Why a connect has failed that was pressed. */
+  /** Why a connect has failed that was pressed, or which site isn't tried any more. */
   message?: string;
 }
 

@@ -9,7 +9,7 @@ type Status = 'connected' | 'disconnected';
 interface Why {
   /** Who ended it, the streamer or something else. */
   reason?: 'manual' | 'unexpected';
-  /** What the streamer, who has pressed the button, reads of a connect that failed. */
+  /** What the streamer reads of it: why a connect has failed that was pressed, or which site isn't tried any more. */
   message?: string;
 }
 

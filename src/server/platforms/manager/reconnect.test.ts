@@ -141,6 +141,8 @@ test('a platform that wants a pause gets it, and then the line back; the others 
   live.tiktok.line.emit('disconnected');
   await seconds(1000);
   expect(live.told.at(-1)).toMatch('❌ TikTok に繋ぎ直せませんでした');
+  // The log is folded away.
+  expect(live.statuses.at(-1)).toMatchObject({ status: 'connected', message: live.told.at(-1) });
 
   // All have dropped, and the first place is TikTok's, which nobody may ask now.
   live.disconnect();

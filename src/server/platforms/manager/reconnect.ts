@@ -90,9 +90,10 @@ export function createReconnect(
   function giveUp(key: string, { username }: LiveRequest, line: string) {
     forget(key);
     services.emitters.emitLog(line, username);
+    // While others go on there is no alarm, and still the gifts of this one are missing.
+    if (services.connections.primaryOf(username)) emitStatus(username, 'connected', { message: line });
     // A page that was opened since the drop doesn't know that a live is missing.
-    const isOver = !services.connections.primaryOf(username) && reconnect.returning(username).length === 0;
-    if (isOver) emitStatus(username, 'disconnected', { reason: 'unexpected' });
+    else if (reconnect.returning(username).length === 0) emitStatus(username, 'disconnected', { reason: 'unexpected' });
   }
 
   function markStable(key: string) {
