@@ -1,6 +1,7 @@
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../rules/platforms.ts';
 import { twitchNameOf } from '../../../rules/twitch-name.ts';
+import { noteSave } from '../saving/line.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
 import { handleOf } from './channel-names.ts';
 import { loadProfile, type Profile, profile, youtubeSettings } from './profile.ts';
@@ -24,12 +25,21 @@ export function refusalOf(answer: Answer<Saved>, text: string): string {
   return answer.data.ok ? '' : answer.data.message || text;
 }
 
+/** What the program has kept because the site didn't answer, it sends along with the next names, also with none. */
+export async function sendNames(names: Profile): Promise<Answer<Saved>> {
+  const answer = await ask<Saved>('POST', '/api/web/profile', { body: names });
+  noteSave(sendKeptNames, answer);
+  return answer;
+}
+
+const sendKeptNames = () => sendNames({});
+
 /** In the game, where letter case counts. Null stands for the name that is stored. Answers why it isn't saved. */
 export async function savePlayerName(typed: string | null, text = NOT_SAVED): Promise<string> {
   const stored = profile.value.value?.minecraftUsername;
   if (stored === undefined) return NOT_READ;
   const minecraftUsername = (typed ?? stored).trim();
-  const wrong = refusalOf(await ask('POST', '/api/web/profile', { body: { minecraftUsername } }), text);
+  const wrong = refusalOf(await sendNames({ minecraftUsername }), text);
   if (!wrong) profile.set({ ...profile.value.value, minecraftUsername });
   void loadProfile();
   return wrong;
@@ -49,7 +59,7 @@ export async function saveChannelIdReq(site: Platform, typed: string): Promise<C
     kick: { kickChannel: typed },
     twitch: { twitchChannel: typed },
   }[site];
-  const answer = await ask<Saved>('POST', '/api/web/profile', { body: names });
+  const answer = await sendNames(names);
   const wrong = refusalOf(answer, NOT_SAVED);
   const kick = answer.ok ? answer.data.kick : undefined;
   const found = kick && { kickChannel: kick.slug ?? typed, kickReady: kick.ok };

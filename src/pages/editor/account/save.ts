@@ -12,7 +12,7 @@ import {
   youtubeToSave,
 } from './drafts.ts';
 import { loadProfile, profile, type YoutubeSettings, youtubeSettings } from './profile.ts';
-import { KICK_MISSING, NOT_READ, refusalOf, type Saved, savePlayerName } from './save-one.ts';
+import { KICK_MISSING, NOT_READ, refusalOf, type Saved, savePlayerName, sendNames } from './save-one.ts';
 
 /**
  * What the account panel's boxes do with what was typed. A box whose save fails stays open with all that is in it. Then
@@ -23,7 +23,7 @@ export async function saveSites(): Promise<void> {
   const typed = sitesDraft.value;
   const setups = openSetups.value;
   const names = namesToSave(typed, setups, profile.value.value ?? {});
-  const answer = await ask<Saved>('POST', '/api/web/profile', { body: names });
+  const answer = await sendNames(names);
   if (!isSaved(answer, 'プロフィールを保存できませんでした')) return void loadProfile();
 
   const { kick } = answer.data;
