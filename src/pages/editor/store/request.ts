@@ -17,10 +17,5 @@ export async function askStore<Data = Readonly<Record<string, unknown>>>(
   const { error } = answer.data;
   const isSilent = answer.status === 0 || (answer.status === 502 && error === SILENT);
   const words = typeof error === 'string' && error !== SILENT ? error : '';
-  return { ...answer, status: isSilent ? 0 : answer.status, message: words };
-}
-
-/** The reason alone, for the end of a sentence. */
-export function reasonOf({ status, message }: Pick<Answer<unknown>, 'status' | 'message'>): string {
-  return message || (status ? `HTTP ${status}` : '通信エラー');
+  return { ...answer, status: isSilent ? 0 : answer.status, data: { ...answer.data, error: words }, message: words };
 }

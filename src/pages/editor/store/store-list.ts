@@ -1,8 +1,9 @@
 import { computed, effect } from '@preact/signals';
 import { shaped } from '../../../rules/shape.ts';
 import type { SellerData, StoreList, StoreWork } from '../../../rules/store-records.ts';
+import { reasonOf } from '../saving/request.ts';
 import { createStore, type Store } from '../saving/store.ts';
-import { askStore, reasonOf } from './request.ts';
+import { askStore } from './request.ts';
 import { SELLER, STORE_LIST } from './shapes.ts';
 
 /** What the member site has told of the store. Whoever may not see the store gets no list, and then there is none. */

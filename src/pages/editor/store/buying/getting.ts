@@ -1,9 +1,10 @@
 /** Getting a work, paying for it each month or no longer, and putting it on stream. */
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { reasonOf } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { openOutside } from '../addresses.ts';
 import { createBusyWorks } from '../busy.ts';
-import { askStore, reasonOf } from '../request.ts';
+import { askStore } from '../request.ts';
 import { changeWork, findWork, storeList } from '../store-list.ts';
 import { dayText } from '../works.ts';
 

@@ -2,9 +2,10 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { shaped } from '../../../../rules/shape.ts';
 import type { CreatorProfile, LinkSite } from '../../../../rules/store-records.ts';
+import { reasonOf } from '../../saving/request.ts';
 import { pcToast } from '../../ui/index.ts';
 import { showView, view } from '../place.ts';
-import { askStore, reasonOf } from '../request.ts';
+import { askStore } from '../request.ts';
 import { PROFILE } from '../shapes.ts';
 import { changeMine, mine, readMine } from '../store-list.ts';
 

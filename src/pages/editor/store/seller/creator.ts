@@ -2,9 +2,9 @@
 import { signal } from '@preact/signals';
 import { shaped } from '../../../../rules/shape.ts';
 import type { Balance, Residence } from '../../../../rules/store-records.ts';
-import { hasNoAnswer } from '../../saving/request.ts';
+import { hasNoAnswer, reasonOf } from '../../saving/request.ts';
 import { pcToast } from '../../ui/index.ts';
-import { askStore, reasonOf } from '../request.ts';
+import { askStore } from '../request.ts';
 import { CREATOR } from '../shapes.ts';
 import { changeMine, mine, mineState, readMine } from '../store-list.ts';
 import { grouped } from '../works.ts';

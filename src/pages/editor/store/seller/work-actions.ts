@@ -1,9 +1,10 @@
 /** What a creator does with a work that is in the store already. */
 import { signal } from '@preact/signals';
 import type { SellerWork } from '../../../../rules/store-records.ts';
+import { reasonOf } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { createBusyWorks } from '../busy.ts';
-import { askStore, reasonOf } from '../request.ts';
+import { askStore } from '../request.ts';
 import { mine, readMine, readStore } from '../store-list.ts';
 
 const busy = createBusyWorks();
