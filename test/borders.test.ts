@@ -119,6 +119,6 @@ function targetOf(file: string, name: string): string {
 /** "server/http" for src/server/http/gate.ts, "server/config.ts" for that file, "rules" for all of src/rules. */
 function partOf(file: string): string {
   const steps = file.split(sep);
-  const depth = steps[0] === 'server' ? 2 : steps[1] === 'editor' ? 3 : 1;
+  const depth = steps[0] === 'server' ? 2 : steps[0] === 'pages' && steps[1] === 'editor' ? 3 : 1;
   return steps.slice(0, depth).join('/');
 }

@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest';
-import type { FlatEvent } from '../src/rules/flat-event.ts';
+import type { FlatEvent } from '../src/rules/live/flat-event.ts';
 import type { Action } from '../src/rules/records.ts';
 import { createLiveState } from '../src/server/live/state.ts';
 import { createConnections } from '../src/server/platforms/connections.ts';

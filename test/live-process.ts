@@ -1,6 +1,6 @@
 /** The whole server in a process that also plays the live platform: `live-server.ts` says what viewers send. */
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { FlatEvent } from '../src/rules/flat-event.ts';
+import type { FlatEvent } from '../src/rules/live/flat-event.ts';
 import { services } from '../src/server/index.ts';
 import { type GiftRule, sharedClock } from './live-server.ts';
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Socket } from 'socket.io-client';
 import { type PracticeRcon, type PracticeRconOptions, startPracticeRcon } from '../practice/rcon.ts';
-import type { FlatEvent } from '../src/rules/flat-event.ts';
+import type { FlatEvent } from '../src/rules/live/flat-event.ts';
 import type { ActionDraft } from '../src/server/database/actions.ts';
 import type { LiveOrder, LiveReport } from './live-process.ts';
 import { cleanUp, startTestServer } from './server.ts';

@@ -9,7 +9,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { startPracticeDownloads } from '../practice/minecraft/downloads.ts';
 import { makeWorld, readWorld } from '../practice/minecraft/world.ts';
-import type { McServerInfo } from '../src/rules/game-server.ts';
+import type { McServerInfo } from '../src/rules/devices/game-server.ts';
 import { gameEnvironment } from './game-environment.ts';
 import { cleanUp, startTestServer, type TestServer, testFolder } from './server.ts';
 import { type OwnPage, signIn } from './sign-in.ts';

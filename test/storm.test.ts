@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterEach, expect, test, vi } from 'vitest';
 import { type PracticeRcon, startPracticeRcon } from '../practice/rcon.ts';
-import type { FlatEvent } from '../src/rules/flat-event.ts';
+import type { FlatEvent } from '../src/rules/live/flat-event.ts';
 import type { LocalOverlayPayload } from '../src/rules/overlay/overlay-payload.ts';
 import { type GiftRule, goLive, type LiveServer } from './live-server.ts';
 

@@ -3,7 +3,7 @@
  * time, in order. Each message names itself in `type`, except for the server's bare "ready". A type that the
  * receiver doesn't know is ignored, so that either side can be newer than the other.
  */
-import type { PavlokStatus } from '../rules/device-records.ts';
+import type { PavlokStatus } from '../rules/devices/device-records.ts';
 
 /** Sent once, when the server's port listens. */
 export const READY = 'ready';

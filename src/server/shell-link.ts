@@ -1,5 +1,5 @@
 import type { READY, ServerToShell, ShellToServer } from '../common/process-messages.ts';
-import type { PavlokStatus } from '../rules/device-records.ts';
+import type { PavlokStatus } from '../rules/devices/device-records.ts';
 import type { LogCategory, Services } from './services.ts';
 
 /** The message channel to the shell that started the server. Without a shell, sending does nothing. */

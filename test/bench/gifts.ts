@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { startPracticeSite } from '../../practice/site.ts';
-import type { FlatEvent } from '../../src/rules/flat-event.ts';
+import type { FlatEvent } from '../../src/rules/live/flat-event.ts';
 import { goLive, sharedClock } from '../live-server.ts';
 import { type Figure, inTurn } from './figure.ts';
 

@@ -8,7 +8,7 @@ import { leadHosts } from '../../practice/preload.ts';
 import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { evening } from '../../practice/tiktok-evening.ts';
 import type { TiktokMessage } from '../../practice/tiktok-messages.ts';
-import { v3ToFlat } from '../../src/rules/flat-event.ts';
+import { v3ToFlat } from '../../src/rules/live/flat-event.ts';
 import { createTikTokConnection } from '../../src/server/platforms/tiktok/index.ts';
 import { type Figure, inTurn } from './figure.ts';
 

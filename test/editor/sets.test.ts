@@ -3,7 +3,8 @@ import { once } from 'node:events';
 import { request } from 'node:http';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Answer } from '../../practice/answers.ts';
-import type { WebAction, WebSet } from '../../src/rules/editor-records.ts';
+import type { WebAction } from '../../src/rules/editor/rules.ts';
+import type { WebSet } from '../../src/rules/editor/sets.ts';
 import { startTestServer } from '../server.ts';
 import { useWebApi } from './web-api.ts';
 

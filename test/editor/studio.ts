@@ -6,7 +6,7 @@ import { earlierEvenings } from '../../practice/site/data/earlier-evenings.ts';
 import type { StreamerData } from '../../practice/site/data/streamer-data.ts';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
 import type { ServerToShell, ShellToServer } from '../../src/common/process-messages.ts';
-import { NEWS_ID } from '../../src/rules/season-news.ts';
+import { NEWS_ID } from '../../src/rules/editor/season-news.ts';
 import { cleanUp, startTestServer } from '../server.ts';
 
 /** The program with the evenings of a streamer who has used it for a while. For `usePractice`. */

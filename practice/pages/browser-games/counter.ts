@@ -1,4 +1,4 @@
-import type { CounterNumber } from '../../../src/rules/browser-games.ts';
+import type { CounterNumber } from '../../../src/rules/editor/browser-games.ts';
 import { add, type GameState, line, type PlayedEffect, page, settingOf } from './page.ts';
 
 /** A large number: the streamer presses it down, and the viewers' gifts push it up again. */

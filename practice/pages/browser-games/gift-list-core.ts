@@ -1,5 +1,5 @@
 import type { GiftListInput, GiftListScript } from '../../../src/pages/editor/browser-games/gift-list-script.ts';
-import type { GameField, GameRule } from '../../../src/rules/browser-games.ts';
+import type { GameField, GameRule } from '../../../src/rules/editor/browser-games.ts';
 
 /** The member site's gift list: what each gift does, in the middle of a game. */
 

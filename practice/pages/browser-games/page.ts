@@ -1,5 +1,5 @@
 import { io } from 'socket.io-client';
-import type { GameDeclaration, GameRule, GameValues } from '../../../src/rules/browser-games.ts';
+import type { GameDeclaration, GameRule, GameValues } from '../../../src/rules/editor/browser-games.ts';
 
 /** What the member site writes into a game's page. */
 export interface GamePage {

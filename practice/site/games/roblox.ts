@@ -1,5 +1,5 @@
 import type { Express, Router } from 'express';
-import type { RobloxState } from '../../../src/rules/device-records.ts';
+import type { RobloxState } from '../../../src/rules/devices/device-records.ts';
 import type { Step } from '../../../src/rules/records.ts';
 import { tellRoom } from '../../room/tell.ts';
 import { siteOf } from '../answers.ts';

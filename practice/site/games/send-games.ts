@@ -1,5 +1,5 @@
 import type { Express } from 'express';
-import type { SendGame } from '../../../src/rules/editor-records.ts';
+import type { SendGame } from '../../../src/rules/editor/games.ts';
 import type { Step } from '../../../src/rules/records.ts';
 import { siteOf } from '../answers.ts';
 import { DECLARATIONS } from './browser-games/declarations.ts';

@@ -1,5 +1,5 @@
 import type { Express } from 'express';
-import type { WebFlag } from '../../../src/rules/editor-records.ts';
+import type { WebFlag } from '../../../src/rules/editor/rules.ts';
 import { asRecord } from '../../../src/rules/values.ts';
 import { notFound } from '../answers.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';

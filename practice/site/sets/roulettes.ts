@@ -1,5 +1,5 @@
 import type { Express, Response } from 'express';
-import type { WebRoulette } from '../../../src/rules/editor-records.ts';
+import type { WebRoulette } from '../../../src/rules/editor/rules.ts';
 import { normalizeRouletteItems } from '../../../src/rules/matching/trigger-match.ts';
 import { asList } from '../../../src/rules/values.ts';
 import { notFound } from '../answers.ts';

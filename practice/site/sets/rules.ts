@@ -1,9 +1,9 @@
 import type { Express, Response } from 'express';
-import type { WebAction, WebActionSave } from '../../../src/rules/editor-records.ts';
+import type { WebAction, WebActionSave } from '../../../src/rules/editor/rules.ts';
+import { webActionOf } from '../../../src/rules/editor/web-action.ts';
 import type { Step } from '../../../src/rules/records.ts';
 import { deviceOfSteps, isDevice } from '../../../src/rules/steps.ts';
 import { asRecord } from '../../../src/rules/values.ts';
-import { webActionOf } from '../../../src/rules/web-action.ts';
 import { notFound } from '../answers.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 import { gameMessage } from '../games/send-games.ts';

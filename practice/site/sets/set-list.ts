@@ -1,7 +1,7 @@
 import type { Express, Request, Response } from 'express';
 import type { Server } from 'socket.io';
-import type { WebSet } from '../../../src/rules/editor-records.ts';
-import { summarizeRules } from '../../../src/rules/set-summary.ts';
+import { summarizeRules } from '../../../src/rules/editor/set-summary.ts';
+import type { WebSet } from '../../../src/rules/editor/sets.ts';
 import { asList, asRecord } from '../../../src/rules/values.ts';
 import { siteOf } from '../answers.ts';
 import { saveSlots } from '../data/first-evening.ts';

@@ -7,7 +7,7 @@ import type {
   StoreList,
   StoreWork,
   Subscription,
-} from '../../../src/rules/store-records.ts';
+} from '../../../src/rules/editor/store-records.ts';
 import { asList } from '../../../src/rules/values.ts';
 import { makeZip } from '../../minecraft/zip.ts';
 import type { Site } from '../../site.ts';

@@ -1,5 +1,11 @@
 /** What the practice store begins with: works of every kind, and a streamer who sells some. */
-import type { Creator, CreatorProfile, GoneWork, SellerWork, StoreWork } from '../../../src/rules/store-records.ts';
+import type {
+  Creator,
+  CreatorProfile,
+  GoneWork,
+  SellerWork,
+  StoreWork,
+} from '../../../src/rules/editor/store-records.ts';
 
 const DAY = 86_400_000;
 /** The practice streamer's id as a creator. */

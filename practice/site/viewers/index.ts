@@ -1,6 +1,6 @@
 import { ymd } from '../../../src/rules/days.ts';
+import type { ViewerDetail, ViewerList, ViewerMemo, ViewerRow } from '../../../src/rules/editor/viewer-records.ts';
 import { asList } from '../../../src/rules/values.ts';
-import type { ViewerDetail, ViewerList, ViewerMemo, ViewerRow } from '../../../src/rules/viewer-records.ts';
 import type { Site } from '../../site.ts';
 import { mountRecordings } from './recordings.ts';
 import {

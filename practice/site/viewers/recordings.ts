@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { Express } from 'express';
-import type { GiftScene, Recording, RecordingList } from '../../../src/rules/viewer-records.ts';
+import type { GiftScene, Recording, RecordingList } from '../../../src/rules/editor/viewer-records.ts';
 import { totalsOf } from './viewer-counts.ts';
 import { earlierStreams } from './viewer-history.ts';
 

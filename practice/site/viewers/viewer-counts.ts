@@ -7,7 +7,7 @@ import type {
   StreamDay,
   ViewerMore,
   ViewerReview,
-} from '../../../src/rules/viewer-records.ts';
+} from '../../../src/rules/editor/viewer-records.ts';
 import { picturePath } from '../../gifts.ts';
 import { type Evening, GIFT_BY_NAME, type Visit } from './viewer-history.ts';
 

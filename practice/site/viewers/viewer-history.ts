@@ -1,5 +1,5 @@
 import { shiftDay, ymd } from '../../../src/rules/days.ts';
-import type { BattleRecord, ViewerSite } from '../../../src/rules/viewer-records.ts';
+import type { BattleRecord, ViewerSite } from '../../../src/rules/editor/viewer-records.ts';
 import { createDice } from '../../dice.ts';
 import { TIKTOK_GIFTS } from '../../gifts.ts';
 import { VIEWERS } from '../../tiktok-evening.ts';

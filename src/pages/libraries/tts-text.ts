@@ -1,4 +1,4 @@
 /** The sentences of the speech reader, for the member site's pages. */
-import { createTtsText } from '../../rules/tts-text.ts';
+import { createTtsText } from '../../rules/speech/tts-text.ts';
 
 Object.assign(window, { QVRTTSText: createTtsText(Math.random) });

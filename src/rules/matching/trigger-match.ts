@@ -3,7 +3,7 @@
  * member site runs the same library, so that both give the same answer for the same event.
  */
 
-export { normalizeTiktokId } from '../tiktok-id.ts';
+export { normalizeTiktokId } from '../live/tiktok-id.ts';
 export {
   activeMultiplier,
   alignCumulativeLatches,

@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import { errorText } from '../../common/error-text.ts';
 import type { PavlokRequest } from '../../common/process-messages.ts';
-import type { PavlokStatus } from '../../rules/device-records.ts';
+import type { PavlokStatus } from '../../rules/devices/device-records.ts';
 import type { Step, Steps } from '../../rules/records.ts';
 import { pavlokDeviceSteps, stepIntervalMs, stepRepeat } from '../../rules/steps.ts';
 import { cutText, textOf } from '../../rules/text.ts';

@@ -1,5 +1,5 @@
 import type { Express } from 'express';
-import type { BootSettings } from '../../rules/editor-records.ts';
+import type { BootSettings } from '../../rules/editor/page.ts';
 import { asList } from '../../rules/values.ts';
 import { jsonOf } from '../lib/ask-site.ts';
 import { languageScripts } from '../lib/language-scripts.ts';

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express, RequestHandler } from 'express';
+import { wrongInTiktokId } from '../../rules/live/tiktok-id.ts';
 import { normalizeTiktokId } from '../../rules/matching/trigger-match.ts';
-import { wrongInTiktokId } from '../../rules/tiktok-id.ts';
 import { guard } from '../lib/guard.ts';
 import { languageScripts } from '../lib/language-scripts.ts';
 import type { Services } from '../services.ts';

@@ -1,5 +1,5 @@
 import { errorText } from '../../common/error-text.ts';
-import type { FlatEvent } from '../../rules/flat-event.ts';
+import type { FlatEvent } from '../../rules/live/flat-event.ts';
 import type { TriggerData } from '../../rules/matching/trigger-match.ts';
 import type { OverlayFeed, OverlayGift } from '../../rules/overlay/overlay-feed.ts';
 import { createSamplePeople, type SamplePerson } from '../../rules/overlay/sample-people.ts';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { liveNeighbours, stepsOfEvent, viewer } from '../../../test/live-neighbours.ts';
-import type { FlatEvent } from '../../rules/flat-event.ts';
+import type { FlatEvent } from '../../rules/live/flat-event.ts';
 import type { TriggerData } from '../../rules/matching/trigger-match.ts';
 import type { Action } from '../../rules/records.ts';
 import { createGifts } from './gifts.ts';

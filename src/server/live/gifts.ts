@@ -1,5 +1,5 @@
-import type { FlatEvent } from '../../rules/flat-event.ts';
-import { giftSponsorshipJson } from '../../rules/gift-gallery.ts';
+import type { FlatEvent } from '../../rules/live/flat-event.ts';
+import { giftSponsorshipJson } from '../../rules/live/gift-gallery.ts';
 import { comboFinalCount } from '../../rules/matching/trigger-match.ts';
 import { numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';

@@ -1,4 +1,4 @@
-import type { FlatEvent } from '../../rules/flat-event.ts';
+import type { FlatEvent } from '../../rules/live/flat-event.ts';
 import {
   type EventKind,
   type LiveCounts,

@@ -1,5 +1,5 @@
 import { errorText } from '../../common/error-text.ts';
-import type { FlatEvent } from '../../rules/flat-event.ts';
+import type { FlatEvent } from '../../rules/live/flat-event.ts';
 import {
   cumulativeEffectFires,
   type Effect,

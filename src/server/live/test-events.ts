@@ -1,4 +1,4 @@
-import type { FlatEvent } from '../../rules/flat-event.ts';
+import type { FlatEvent } from '../../rules/live/flat-event.ts';
 import { createSamplePeople } from '../../rules/overlay/sample-people.ts';
 import { numberOr } from '../../rules/values.ts';
 import type { Services } from '../services.ts';

@@ -1,4 +1,4 @@
-import type { FlatEvent } from '../../rules/flat-event.ts';
+import type { FlatEvent } from '../../rules/live/flat-event.ts';
 import { cutText } from '../../rules/text.ts';
 import { countOf, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';

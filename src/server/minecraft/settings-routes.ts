@@ -1,6 +1,6 @@
 import type { Express } from 'express';
 import { errorText } from '../../common/error-text.ts';
-import { sanitizeServerSpec } from '../../rules/server-spec.ts';
+import { sanitizeServerSpec } from '../../rules/devices/server-spec.ts';
 import { textOf } from '../../rules/text.ts';
 import { asRecord, numberOr } from '../../rules/values.ts';
 import type { Services } from '../services.ts';

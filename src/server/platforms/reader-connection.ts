@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { errorText } from '../../common/error-text.ts';
-import type { FlatEvent } from '../../rules/flat-event.ts';
+import type { FlatEvent } from '../../rules/live/flat-event.ts';
 import type { LiveConnection } from './live-connection.ts';
 import type { LiveEvent, ReaderCallbacks, ReaderHandle } from './live-reader.ts';
 

@@ -1,4 +1,4 @@
-import type { SetMismatch } from '../../rules/editor-records.ts';
+import type { SetMismatch } from '../../rules/editor/page.ts';
 import { asRecord } from '../../rules/values.ts';
 import type { Connection, Services } from '../services.ts';
 

@@ -1,8 +1,8 @@
 import { HttpRefusal } from '../../common/ask-web.ts';
 import { errorText } from '../../common/error-text.ts';
 import type { Speech } from '../../common/process-messages.ts';
-import type { TtsKind, TtsSettings } from '../../rules/tts-records.ts';
-import { createTtsText, type TtsEvent } from '../../rules/tts-text.ts';
+import type { TtsKind, TtsSettings } from '../../rules/speech/tts-records.ts';
+import { createTtsText, type TtsEvent } from '../../rules/speech/tts-text.ts';
 import { numberOr } from '../../rules/values.ts';
 import { askSite } from '../lib/ask-site.ts';
 import { guard } from '../lib/guard.ts';

@@ -1,4 +1,4 @@
-import type { TtsSettings } from '../../rules/tts-records.ts';
+import type { TtsSettings } from '../../rules/speech/tts-records.ts';
 import { asRecord, isRecord } from '../../rules/values.ts';
 import { askSite, jsonOf } from '../lib/ask-site.ts';
 import { createInOrder } from '../lib/in-order.ts';

@@ -10,7 +10,7 @@ import {
   readRelease,
   removeProgram,
 } from '../../common/site-programs.ts';
-import type { TtsSettings, VoicevoxSpeaker, VoicevoxStatus } from '../../rules/tts-records.ts';
+import type { TtsSettings, VoicevoxSpeaker, VoicevoxStatus } from '../../rules/speech/tts-records.ts';
 import { asList, numberOr } from '../../rules/values.ts';
 import { jsonOf } from '../lib/ask-site.ts';
 import { canRunPrograms } from '../lib/start-program.ts';

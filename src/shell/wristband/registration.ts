@@ -1,4 +1,4 @@
-import type { PavlokStatus } from '../../rules/device-records.ts';
+import type { PavlokStatus } from '../../rules/devices/device-records.ts';
 import type { SystemBluetooth } from '../desktop/bluetooth.ts';
 import type { SavedDevice } from './saved-device.ts';
 

@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import type { Server, Socket } from 'socket.io';
 import { renderSVG } from 'uqr';
-import type { CounterNumber } from '../../../../src/rules/browser-games.ts';
+import type { CounterNumber } from '../../../../src/rules/editor/browser-games.ts';
 import { numberOr } from '../../../../src/rules/values.ts';
 import { siteOf } from '../../answers.ts';
 import type { StreamerData } from '../../data/streamer-data.ts';

@@ -1,4 +1,4 @@
-import type { GameDeclaration, GameField, GameRule } from '../../../../src/rules/browser-games.ts';
+import type { GameDeclaration, GameField, GameRule } from '../../../../src/rules/editor/browser-games.ts';
 
 /** What the member site's browser games say about themselves. Between them they have every kind of setting. */
 

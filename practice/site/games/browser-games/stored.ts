@@ -1,5 +1,5 @@
-import type { GameRule, GameValues } from '../../../../src/rules/browser-games.ts';
-import type { WebAction } from '../../../../src/rules/editor-records.ts';
+import type { GameRule, GameValues } from '../../../../src/rules/editor/browser-games.ts';
+import type { WebAction } from '../../../../src/rules/editor/rules.ts';
 import { asRecord, numberOr } from '../../../../src/rules/values.ts';
 import type { StreamerData } from '../../data/streamer-data.ts';
 import { ruleOf } from '../../sets/rules.ts';

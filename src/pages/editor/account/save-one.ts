@@ -1,6 +1,6 @@
+import { twitchNameOf } from '../../../rules/live/twitch-name.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../rules/platforms.ts';
-import { twitchNameOf } from '../../../rules/twitch-name.ts';
 import { noteSave } from '../saving/line.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
 import { handleOf } from './channel-names.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GameDeclaration } from '../../../rules/browser-games.ts';
+import type { GameDeclaration } from '../../../rules/editor/browser-games.ts';
 import { keyName, whyNot } from './key-names.ts';
 import { effectChoices, isListShown, screenOf, valuesOf, withListSettings } from './values.ts';
 

@@ -1,4 +1,4 @@
-import type { GameDeclaration, GameField, GameValues } from '../../../rules/browser-games.ts';
+import type { GameDeclaration, GameField, GameValues } from '../../../rules/editor/browser-games.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, colorOr, numberOr } from '../../../rules/values.ts';
 import { Button, ColourField, NumberField, Select, SliderRow, TextField, TickBox } from '../ui/index.ts';

@@ -1,4 +1,4 @@
-import type { EffectGroup, GameEffect, GameField, GameRule, GameValues } from '../../../rules/browser-games.ts';
+import type { EffectGroup, GameEffect, GameField, GameRule, GameValues } from '../../../rules/editor/browser-games.ts';
 
 /** The member site's gift list: a script that its games load, and the editor for its previews. */
 export interface GiftListScript {

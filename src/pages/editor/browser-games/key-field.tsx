@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import type { GameField } from '../../../rules/browser-games.ts';
+import type { GameField } from '../../../rules/editor/browser-games.ts';
 import { Button, IconButton, TickBox } from '../ui/index.ts';
 import { keyName, MOUSE_BUTTONS, whyNot } from './key-names.ts';
 

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { GameDeclaration, GameRule, GameValues } from '../../../rules/browser-games.ts';
+import type { GameDeclaration, GameRule, GameValues } from '../../../rules/editor/browser-games.ts';
 import { listOf, shaped } from '../../../rules/shape.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { DECLARATION, GAME_RULE, type WebGame } from '../games/index.ts';

@@ -1,4 +1,4 @@
-import type { EffectGroup, GameDeclaration, GameField, GameValues } from '../../../rules/browser-games.ts';
+import type { EffectGroup, GameDeclaration, GameField, GameValues } from '../../../rules/editor/browser-games.ts';
 import { numberOr } from '../../../rules/values.ts';
 
 /** What a game's own file means for its settings. */

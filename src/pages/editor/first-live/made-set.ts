@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { giftOf } from '../../../rules/web-action.ts';
+import { giftOf } from '../../../rules/editor/web-action.ts';
 import { profile } from '../account/index.ts';
 import type { GameCard, OnMade } from '../games/index.ts';
 import { actions, actionsSetId, toggleExec } from '../rule-list/index.ts';

@@ -1,4 +1,4 @@
-import type { WebFlag } from '../../../rules/editor-records.ts';
+import type { WebFlag } from '../../../rules/editor/rules.ts';
 import { listOf, number, recordOf, shaped, text } from '../../../rules/shape.ts';
 import { askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';

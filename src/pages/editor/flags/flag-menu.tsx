@@ -1,4 +1,4 @@
-import type { WebFlag } from '../../../rules/editor-records.ts';
+import type { WebFlag } from '../../../rules/editor/rules.ts';
 import { Icon, Menu } from '../ui/index.ts';
 
 interface FlagMenuProps {

@@ -1,4 +1,4 @@
-import type { WebFlag } from '../../../rules/editor-records.ts';
+import type { WebFlag } from '../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../saving/newest-write.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';

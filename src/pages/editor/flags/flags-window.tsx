@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { useRef, useState } from 'preact/hooks';
-import type { WebFlag } from '../../../rules/editor-records.ts';
+import type { WebFlag } from '../../../rules/editor/rules.ts';
 import { AddNamed, Button, DragList, Failed, NameAndColour, NamedRow, Reading, usePress, Window } from '../ui/index.ts';
 import { flagList, loadFlags } from './flag-list.ts';
 import { addFlag, arrangeFlags, doDeleteFlag, saveEditFlag } from './flag-operations.ts';

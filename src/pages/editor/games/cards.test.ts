@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { GameCategory, SendGame, SetTemplate, WebSet } from '../../../rules/editor-records.ts';
+import type { GameCategory, SendGame, SetTemplate } from '../../../rules/editor/games.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { type GameCard, gpCards, gpGroups, gpNewOf, gpRecentAdd, inOrder, standingOf } from './cards.ts';
 import { gpMine, setGameCard } from './own-sets.ts';
 import { gpGuideSlug } from './window/guide-page.ts';

@@ -1,4 +1,4 @@
-import type { GameCategory, SendGame, SetTemplate } from '../../../rules/editor-records.ts';
+import type { GameCategory, SendGame, SetTemplate } from '../../../rules/editor/games.ts';
 import { PLATFORMS, type Platform } from '../../../rules/platforms.ts';
 import { numberOr } from '../../../rules/values.ts';
 import type { WebGame } from './web/web-games.ts';

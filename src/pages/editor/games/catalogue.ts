@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import type { GameCategory, SetTemplate } from '../../../rules/editor-records.ts';
+import type { GameCategory, SetTemplate } from '../../../rules/editor/games.ts';
 import { each, listOf, maybe, number, recordOf, shaped, tableOf, text, yesOrNo } from '../../../rules/shape.ts';
 import { retrySendGames, sendGames } from '../pc-games/index.ts';
 import { type Answer, ask } from '../saving/request.ts';

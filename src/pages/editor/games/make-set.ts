@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { SetTemplate } from '../../../rules/editor-records.ts';
+import type { SetTemplate } from '../../../rules/editor/games.ts';
 import { noteView } from '../frame/still-here.ts';
 import { ask, type Failure, failureText, LONG_LIMIT_MS, reasonOf } from '../saving/request.ts';
 import { isUnclear, loadSets, makeSet, makeSetOfCode, type NewSet, sets, showMadeSet } from '../sets/index.ts';

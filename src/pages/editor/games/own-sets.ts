@@ -1,4 +1,5 @@
-import type { SetTemplate, WebSet } from '../../../rules/editor-records.ts';
+import type { SetTemplate } from '../../../rules/editor/games.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import type { GameCard } from './cards.ts';
 
 /** Which sets belong to which games. */

@@ -1,4 +1,4 @@
-import type { PickerGift } from '../../../rules/editor-records.ts';
+import type { PickerGift } from '../../../rules/editor/rules.ts';
 import { createPicker } from '../ui/index.ts';
 
 export interface GiftWish {

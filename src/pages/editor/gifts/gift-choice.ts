@@ -1,4 +1,4 @@
-import type { PickerGift } from '../../../rules/editor-records.ts';
+import type { PickerGift } from '../../../rules/editor/rules.ts';
 import { numberOr } from '../../../rules/values.ts';
 import { idsOf } from './known-gifts.ts';
 

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { PickerGift } from '../../../rules/editor-records.ts';
+import type { PickerGift } from '../../../rules/editor/rules.ts';
 import { SUPERCHAT_NAMES } from '../../../rules/matching/trigger-match.ts';
 import { each, idOf, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../rules/shape.ts';
 import { textOf } from '../../../rules/text.ts';

@@ -1,4 +1,4 @@
-import type { PickerGift } from '../../../rules/editor-records.ts';
+import type { PickerGift } from '../../../rules/editor/rules.ts';
 import { Picture } from '../ui/index.ts';
 
 /** Keeps its place when there is no picture. */

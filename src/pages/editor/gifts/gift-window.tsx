@@ -1,6 +1,6 @@
 import { useComputed } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
-import type { PickerGift } from '../../../rules/editor-records.ts';
+import type { PickerGift } from '../../../rules/editor/rules.ts';
 import { boot } from '../boot.ts';
 import { Button, Chip, Empty, Failed, pcToast, Select, TextField, timeText, Window } from '../ui/index.ts';
 import { type GiftWish, giftPicker } from './choose-gift.ts';

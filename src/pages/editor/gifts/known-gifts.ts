@@ -1,4 +1,4 @@
-import type { PickerGift } from '../../../rules/editor-records.ts';
+import type { PickerGift } from '../../../rules/editor/rules.ts';
 import { textOf } from '../../../rules/text.ts';
 
 /** All gifts that the page has heard of, of every platform: for their pictures and prices. It only grows. */

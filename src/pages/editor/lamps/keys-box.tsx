@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
-import type { SwitchbotDevice } from '../../../rules/device-records.ts';
+import type { SwitchbotDevice } from '../../../rules/devices/device-records.ts';
 import { AccountBox, editedBox } from '../account/index.ts';
 import { Button, Icon, TextField } from '../ui/index.ts';
 import { askDevices, clearKeys, keys, saveKeys } from './keys.ts';

@@ -1,4 +1,4 @@
-import type { SwitchbotConfig, SwitchbotDevice } from '../../../rules/device-records.ts';
+import type { SwitchbotConfig, SwitchbotDevice } from '../../../rules/devices/device-records.ts';
 import { boot } from '../boot.ts';
 import { type Answer, ask, failureText, reasonOf } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';

@@ -4,7 +4,7 @@ import type {
   SwitchbotDevice,
   SwitchbotKind,
   SwitchbotScene,
-} from '../../../rules/device-records.ts';
+} from '../../../rules/devices/device-records.ts';
 import {
   each,
   listOf,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LiveStatus } from '../../../rules/editor-records.ts';
+import type { LiveStatus } from '../../../rules/editor/page.ts';
 import type { Platform } from '../../../rules/platforms.ts';
 import {
   buttonState,

@@ -1,4 +1,4 @@
-import type { LiveStatus } from '../../../rules/editor-records.ts';
+import type { LiveStatus } from '../../../rules/editor/page.ts';
 import type { Platform } from '../../../rules/platforms.ts';
 
 /**

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { LiveStatus } from '../../../rules/editor-records.ts';
+import type { LiveStatus } from '../../../rules/editor/page.ts';
 import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
 import { channelOf, offeredSites, openSiteSetup } from '../account/index.ts';
 import { onServerEvent } from '../frame/server-events.ts';

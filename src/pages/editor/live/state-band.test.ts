@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { LiveStatus, SetMismatch, WebSet } from '../../../rules/editor-records.ts';
+import type { LiveStatus, SetMismatch } from '../../../rules/editor/page.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { stateBand } from './state-band.ts';
 
 const sets: WebSet[] = [

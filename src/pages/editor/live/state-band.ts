@@ -1,4 +1,5 @@
-import type { LiveStatus, WebSet } from '../../../rules/editor-records.ts';
+import type { LiveStatus } from '../../../rules/editor/page.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 
 export interface StateBand {
   kind: 'red' | 'amber';

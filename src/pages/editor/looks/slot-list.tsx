@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks';
-import type { WebSlot } from '../../../rules/editor-records.ts';
+import type { WebSlot } from '../../../rules/editor/sets.ts';
 import { Empty, Failed, Icon, IconButton, TextField, usePress } from '../ui/index.ts';
 import { editedSlot } from './settings.ts';
 import { addSlot, deleteSlot, readSlots, renameSlot, selectSlot, slots, slotsState, wishedSlot } from './slots.ts';

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { WebSlot, WebSlots } from '../../../rules/editor-records.ts';
+import type { WebSlot, WebSlots } from '../../../rules/editor/sets.ts';
 import { each, listOf, number, recordOf, shaped, text, yesOrNo } from '../../../rules/shape.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { flushSaves } from '../saving/save-gate.ts';

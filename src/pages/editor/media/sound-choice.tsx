@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
-import type { WebSound } from '../../../rules/editor-records.ts';
+import type { WebSound } from '../../../rules/editor/rules.ts';
 import { Button, Failed, IconButton, Reading, SliderRow, TextField } from '../ui/index.ts';
 import { hearSound } from './player.ts';
 import { type ListedSound, loadSounds, SOUND_LISTS, soundsNamed } from './sound-lists.ts';

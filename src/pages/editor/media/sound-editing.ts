@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { WebSound } from '../../../rules/editor-records.ts';
+import type { WebSound } from '../../../rules/editor/rules.ts';
 import { pcToast } from '../ui/index.ts';
 import { ingestSound, uploadSound } from './upload.ts';
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
-import type { WebSound } from '../../../rules/editor-records.ts';
+import type { WebSound } from '../../../rules/editor/rules.ts';
 import { Button, chooseFile, Segments, SliderRow, TextField, Window } from '../ui/index.ts';
 import { hearSound, stopSound } from './player.ts';
 import { SoundChoice } from './sound-choice.tsx';

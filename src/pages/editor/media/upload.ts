@@ -1,4 +1,4 @@
-import type { WebSound } from '../../../rules/editor-records.ts';
+import type { WebSound } from '../../../rules/editor/rules.ts';
 import { type Answer, ask } from '../saving/request.ts';
 
 const LIMIT_MS = 60_000;

@@ -1,4 +1,4 @@
-import type { SetMismatch } from '../../../rules/editor-records.ts';
+import type { SetMismatch } from '../../../rules/editor/page.ts';
 import { boot } from '../boot.ts';
 import { onServerEvent, sendCommand } from '../frame/server-events.ts';
 import { appChoice, TX } from '../ui/index.ts';

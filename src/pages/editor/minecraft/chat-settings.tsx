@@ -1,4 +1,4 @@
-import type { ChatKind } from '../../../rules/game-server.ts';
+import type { ChatKind } from '../../../rules/devices/game-server.ts';
 import { TickBox } from '../ui/index.ts';
 import { changeChat, previewOf, shownChat } from './chat.ts';
 

@@ -1,4 +1,4 @@
-import type { ChatKind, ChatSettings } from '../../../rules/game-server.ts';
+import type { ChatKind, ChatSettings } from '../../../rules/devices/game-server.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { pcToast } from '../ui/index.ts';

@@ -1,4 +1,4 @@
-import type { ServerStatus } from '../../../rules/game-server.ts';
+import type { ServerStatus } from '../../../rules/devices/game-server.ts';
 import { setNeeds } from '../rule-list/index.ts';
 import { Button, CopyField, EmojiText, Fold, Panel } from '../ui/index.ts';
 import { chat } from './chat.ts';

@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import type { McServerInfo, ServerStatus } from '../../../rules/game-server.ts';
+import type { McServerInfo, ServerStatus } from '../../../rules/devices/game-server.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { ask } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';

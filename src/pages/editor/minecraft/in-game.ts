@@ -1,4 +1,4 @@
-import type { SandpourSettings, SandpourView } from '../../../rules/game-server.ts';
+import type { SandpourSettings, SandpourView } from '../../../rules/devices/game-server.ts';
 import { clamp } from '../../../rules/values.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';

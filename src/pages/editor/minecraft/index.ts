@@ -1,5 +1,5 @@
 import { effect, untracked } from '@preact/signals';
-import type { McServerInfo } from '../../../rules/game-server.ts';
+import type { McServerInfo } from '../../../rules/devices/game-server.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { setNeeds } from '../rule-list/index.ts';
 import { currentLocalSetId, isSetShown, registerPanel } from '../sets/index.ts';

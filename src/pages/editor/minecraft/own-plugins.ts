@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { ListedPlugin, OwnPlugins } from '../../../rules/game-server.ts';
+import type { ListedPlugin, OwnPlugins } from '../../../rules/devices/game-server.ts';
 import { type Answer, ask, failureText, LONG_LIMIT_MS, reasonOf } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { pcToast } from '../ui/index.ts';

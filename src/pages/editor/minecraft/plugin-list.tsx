@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks';
-import type { ListedPlugin } from '../../../rules/game-server.ts';
+import type { ListedPlugin } from '../../../rules/devices/game-server.ts';
 import { Badge, Button, chooseFile, Icon } from '../ui/index.ts';
 import { addPlugin, ownPlugins, removePlugin, said } from './own-plugins.ts';
 

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { PortHolder } from '../../../rules/game-server.ts';
+import type { PortHolder } from '../../../rules/devices/game-server.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { Button, Window } from '../ui/index.ts';
 

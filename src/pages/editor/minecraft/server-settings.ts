@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { ServerSettings } from '../../../rules/game-server.ts';
+import type { ServerSettings } from '../../../rules/devices/game-server.ts';
 import { clamp } from '../../../rules/values.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { registerSave } from '../saving/save-gate.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { dayText, firstSets, setWithoutGifts } from './phone-sets.ts';
 
 const sets = [1, 2, 3, 4, 5, 6, 7, 8].map((id): WebSet => ({ id, name: `${id}`, actionCount: 0, active: id === 3 }));

@@ -1,4 +1,5 @@
-import type { LiveStatus, WebSet } from '../../../rules/editor-records.ts';
+import type { LiveStatus } from '../../../rules/editor/page.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 
 /** The sets that drive a game of the browser, as the tab for phones lists them. */
 

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { gameOfSet, PlayButton, playedSet } from '../games/index.ts';
 import { live } from '../live/index.ts';
 import {

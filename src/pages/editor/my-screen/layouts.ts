@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { WebMyScreen, WebMyScreens } from '../../../rules/editor-records.ts';
+import type { WebMyScreen, WebMyScreens } from '../../../rules/editor/sets.ts';
 import { listOf, number, recordOf, shaped } from '../../../rules/shape.ts';
 import { isRecord } from '../../../rules/values.ts';
 import { flushEditor, type Layout } from '../../overlays/my-screen/index.ts';

@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import type { WebMyScreen } from '../../../rules/editor-records.ts';
+import type { WebMyScreen } from '../../../rules/editor/sets.ts';
 import { normalizeMyScreenItem } from '../../../rules/overlay/my-screen.ts';
 import { applyExtraKinds, defaultBox } from '../../overlays/my-screen/index.ts';
 import { createStore } from '../saving/store.ts';

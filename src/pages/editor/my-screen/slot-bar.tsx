@@ -1,4 +1,4 @@
-import type { WebMyScreens } from '../../../rules/editor-records.ts';
+import type { WebMyScreens } from '../../../rules/editor/sets.ts';
 import { GuideLink } from '../frame/guide-link.tsx';
 import { Button, SaveState, Segments } from '../ui/index.ts';
 import { editedSlot, layoutRecord, msSetActive, readSlots, slots, slotsState } from './layouts.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GameStatus, ModStatus } from '../../../rules/device-records.ts';
+import type { GameStatus, ModStatus } from '../../../rules/devices/device-records.ts';
 import { gameCard, modCard, type Told } from './game-card.ts';
 
 const game = (change: Partial<GameStatus>): Told<GameStatus> => ({

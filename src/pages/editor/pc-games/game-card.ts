@@ -1,4 +1,4 @@
-import type { GameStatus, ModStatus } from '../../../rules/device-records.ts';
+import type { GameStatus, ModStatus } from '../../../rules/devices/device-records.ts';
 
 /** What a game's card says of its state, and the one thing that matters now. */
 export interface GameCard {

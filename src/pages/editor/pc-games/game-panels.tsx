@@ -1,6 +1,6 @@
 import { createRef } from 'preact';
 import { useState } from 'preact/hooks';
-import type { GameStatus, ModStatus } from '../../../rules/device-records.ts';
+import type { GameStatus, ModStatus } from '../../../rules/devices/device-records.ts';
 import { Badge, Button, Lamp, Picture, Progress } from '../ui/index.ts';
 import { type GameCard, gameCard, modCard, type Told } from './game-card.ts';
 import { GameCover } from './game-cover.tsx';

@@ -1,5 +1,5 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
-import type { GameStatus, ModStatus } from '../../../rules/device-records.ts';
+import type { GameStatus, ModStatus } from '../../../rules/devices/device-records.ts';
 import { type Answer, ask, reasonOf, whyUnread } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
 import { isPreparing, type Told } from './game-card.ts';

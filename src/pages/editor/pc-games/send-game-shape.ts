@@ -1,4 +1,4 @@
-import type { SendGame, SendGameParam, SendGamePick } from '../../../rules/editor-records.ts';
+import type { SendGame, SendGameParam, SendGamePick } from '../../../rules/editor/games.ts';
 import { each, listOf, maybe, number, recordOf, tableOf, text, yesOrNo } from '../../../rules/shape.ts';
 
 export const SEND_GAME_PARAM = recordOf<SendGameParam>({

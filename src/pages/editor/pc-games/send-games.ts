@@ -1,4 +1,4 @@
-import type { SendGame } from '../../../rules/editor-records.ts';
+import type { SendGame } from '../../../rules/editor/games.ts';
 import type { Step } from '../../../rules/records.ts';
 import { listOf, shaped } from '../../../rules/shape.ts';
 import { isKeyOf } from '../../../rules/values.ts';

@@ -1,4 +1,4 @@
-import type { GameCategory, SetTemplate } from '../../../rules/editor-records.ts';
+import type { GameCategory, SetTemplate } from '../../../rules/editor/games.ts';
 import { asList } from '../../../rules/values.ts';
 import { ask } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RobloxState } from '../../../rules/device-records.ts';
+import type { RobloxState } from '../../../rules/devices/device-records.ts';
 import { rbxLaunchOf } from './roblox.ts';
 import { codeNote } from './roblox-panel.tsx';
 

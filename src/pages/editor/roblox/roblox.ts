@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { RobloxState } from '../../../rules/device-records.ts';
+import type { RobloxState } from '../../../rules/devices/device-records.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';

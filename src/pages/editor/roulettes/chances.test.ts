@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { WebRoulette } from '../../../rules/editor-records.ts';
+import type { WebRoulette } from '../../../rules/editor/rules.ts';
 import { normalizeRouletteItems, pickRouletteItem } from '../../../rules/matching/trigger-match.ts';
 import { namedItems, riChances, riFmt, riParsePct, riStep, riSumText } from './chances.ts';
 

@@ -1,4 +1,4 @@
-import type { WebRoulette } from '../../../rules/editor-records.ts';
+import type { WebRoulette } from '../../../rules/editor/rules.ts';
 import { ROULETTE_ITEMS_MAX, rouletteItemChances } from '../../../rules/matching/trigger-match.ts';
 import { clamp } from '../../../rules/values.ts';
 import { parseNumber } from '../ui/index.ts';

@@ -1,9 +1,9 @@
 import { computed, effect } from '@preact/signals';
-import type { WebAction, WebRoulette } from '../../../rules/editor-records.ts';
+import type { WebAction, WebRoulette } from '../../../rules/editor/rules.ts';
+import { giftOf } from '../../../rules/editor/web-action.ts';
 import { normalizeGiftName, rouletteDisplayOf, rouletteModeOf } from '../../../rules/matching/trigger-match.ts';
 import type { RouletteItem } from '../../../rules/records.ts';
 import { keptList, listOf, number, orNull, recordOf, text } from '../../../rules/shape.ts';
-import { giftOf } from '../../../rules/web-action.ts';
 import { type Answer, askFor } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { currentSetId } from '../sets/index.ts';

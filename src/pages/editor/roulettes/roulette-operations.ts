@@ -1,4 +1,4 @@
-import type { WebRoulette } from '../../../rules/editor-records.ts';
+import type { WebRoulette } from '../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../saving/newest-write.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { WebRoulette } from '../../../rules/editor-records.ts';
+import type { WebRoulette } from '../../../rules/editor/rules.ts';
 import { GuideLink } from '../frame/guide-link.tsx';
 import { AddNamed, Button, DragList, Failed, Fold, NameAndColour, NamedRow, Reading, Window } from '../ui/index.ts';
 import { ItemEditor } from './item-editor.tsx';

@@ -1,4 +1,4 @@
-import type { WebRoulette } from '../../../rules/editor-records.ts';
+import type { WebRoulette } from '../../../rules/editor/rules.ts';
 import { Button, Icon, Menu, TickBox } from '../ui/index.ts';
 import { giftIn } from './roulette-list.ts';
 

@@ -1,4 +1,4 @@
-import type { WebAction } from '../../../rules/editor-records.ts';
+import type { WebAction } from '../../../rules/editor/rules.ts';
 import { knownGifts } from '../gifts/index.ts';
 import { createNewestWrite } from '../saving/newest-write.ts';
 import { ask } from '../saving/request.ts';

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { PickerGift, WebAction, WebActionSave, WebSound } from '../../../rules/editor-records.ts';
+import type { PickerGift, WebAction, WebActionSave, WebSound } from '../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../saving/newest-write.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
 import { withGift } from '../triggers/index.ts';

@@ -1,4 +1,4 @@
-import type { PickerGift, WebAction } from '../../../rules/editor-records.ts';
+import type { PickerGift, WebAction } from '../../../rules/editor/rules.ts';
 import type { CoinSource } from '../../../rules/matching/trigger-match.ts';
 import { isKeyOf } from '../../../rules/values.ts';
 import { coinTile, TRIGGER_KINDS, triggerLine } from '../triggers/index.ts';

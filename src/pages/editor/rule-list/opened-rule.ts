@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { WebAction } from '../../../rules/editor-records.ts';
+import type { WebAction } from '../../../rules/editor/rules.ts';
 import { actions, actionsSetId } from './rules.ts';
 
 /** What the rule window shows. A new record for each opening: a late answer belongs to the one that asked. */

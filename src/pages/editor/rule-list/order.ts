@@ -1,6 +1,6 @@
-import type { WebAction } from '../../../rules/editor-records.ts';
+import type { WebAction } from '../../../rules/editor/rules.ts';
+import { giftOf } from '../../../rules/editor/web-action.ts';
 import { isKeyOf, numberOr } from '../../../rules/values.ts';
-import { giftOf } from '../../../rules/web-action.ts';
 import { findGift, type KnownGifts } from '../gifts/index.ts';
 
 export type PriceOrder = 'cheap' | 'high';

@@ -1,4 +1,4 @@
-import type { WebAction } from '../../../rules/editor-records.ts';
+import type { WebAction } from '../../../rules/editor/rules.ts';
 import { textOf } from '../../../rules/text.ts';
 import { resolveActionImage } from '../media/index.ts';
 import { currentPick } from '../pc-games/index.ts';

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import type { WebFlag, WebSound } from '../../../rules/editor-records.ts';
+import type { WebFlag, WebSound } from '../../../rules/editor/rules.ts';
 import { FlagMenu } from '../flags/index.ts';
 import { Badge, Button, Icon, IconButton, type IconName, Picture, Switch } from '../ui/index.ts';
 import { Cause, type CauseProps } from './cause.tsx';

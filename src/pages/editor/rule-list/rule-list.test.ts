@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { WebAction } from '../../../rules/editor-records.ts';
-import { webActionOf } from '../../../rules/web-action.ts';
+import type { WebAction } from '../../../rules/editor/rules.ts';
+import { webActionOf } from '../../../rules/editor/web-action.ts';
 
 vi.stubGlobal('window', {});
 const { acSorted } = await import('./order.ts');

@@ -1,6 +1,6 @@
 import { computed, effect, untracked } from '@preact/signals';
-import type { WebAction } from '../../../rules/editor-records.ts';
-import { giftOf } from '../../../rules/web-action.ts';
+import type { WebAction } from '../../../rules/editor/rules.ts';
+import { giftOf } from '../../../rules/editor/web-action.ts';
 import { loadFlags } from '../flags/index.ts';
 import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
 import { loadImages } from '../media/index.ts';

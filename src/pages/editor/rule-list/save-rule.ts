@@ -1,4 +1,4 @@
-import type { WebAction, WebActionSave } from '../../../rules/editor-records.ts';
+import type { WebAction, WebActionSave } from '../../../rules/editor/rules.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
 import { changeActions, lookAgain } from './rules.ts';

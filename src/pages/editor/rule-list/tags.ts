@@ -1,4 +1,4 @@
-import type { WebAction } from '../../../rules/editor-records.ts';
+import type { WebAction } from '../../../rules/editor/rules.ts';
 
 /** A short mark under a rule's name: what is special about how it runs. */
 export interface RuleTag {

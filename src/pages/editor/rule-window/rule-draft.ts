@@ -1,6 +1,6 @@
-import type { WebAction, WebActionSave } from '../../../rules/editor-records.ts';
+import type { WebAction, WebActionSave } from '../../../rules/editor/rules.ts';
+import { giftOf } from '../../../rules/editor/web-action.ts';
 import type { Trigger } from '../../../rules/records.ts';
-import { giftOf } from '../../../rules/web-action.ts';
 import { currentPick } from '../pc-games/index.ts';
 import { loadSteps, type StepRow, stepsIn } from '../steps/index.ts';
 import { openTrigger, readTrigger, type TriggerDraft } from '../triggers/index.ts';

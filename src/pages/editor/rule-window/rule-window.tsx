@@ -1,7 +1,7 @@
 import { useComputed } from '@preact/signals';
 import { useErrorBoundary, useMemo, useRef, useState } from 'preact/hooks';
+import { giftOf } from '../../../rules/editor/web-action.ts';
 import { mixHasMinecraftCommand } from '../../../rules/steps.ts';
-import { giftOf } from '../../../rules/web-action.ts';
 import { PartGallery } from '../ready-parts/index.ts';
 import { closeRule, type OpenedRule, openedRule } from '../rule-list/index.ts';
 import { AddSteps, LeaveRule, rowOf, StepList, stepsIn } from '../steps/index.ts';

@@ -1,4 +1,4 @@
-import type { WebAction, WebActionSave } from '../../../rules/editor-records.ts';
+import type { WebAction, WebActionSave } from '../../../rules/editor/rules.ts';
 import { actions, actionsSetId, postAction } from '../rule-list/index.ts';
 import { makeOnce } from '../saving/make-once.ts';
 import { type Answer, ask } from '../saving/request.ts';

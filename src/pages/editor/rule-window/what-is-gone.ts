@@ -1,4 +1,4 @@
-import type { WebAction } from '../../../rules/editor-records.ts';
+import type { WebAction } from '../../../rules/editor/rules.ts';
 import { ask } from '../saving/request.ts';
 import { readSets } from '../sets/index.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { arrangeSets } from './arrange-sets.ts';
 
 const set = (id: number, favorite = false): WebSet => ({ id, name: `${id}`, actionCount: 0, favorite });

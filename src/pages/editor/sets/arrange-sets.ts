@@ -1,4 +1,4 @@
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import type { SetMarks } from './set-marks.ts';
 
 /** So many sets that are neither pinned nor live stand in the list before "ほかのセットも見る". */

@@ -1,4 +1,4 @@
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
 import { rememberedHere, rememberHere } from '../saving/browser-storage.ts';

@@ -1,5 +1,5 @@
 import { useRef } from 'preact/hooks';
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { TriggerPicture } from '../gifts/index.ts';
 import { Icon, IconButton, Mark, Picture, TextField, timeText } from '../ui/index.ts';
 import { awaitSecondPress, RENAME_MS } from './second-press.ts';

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 
 /** What a set's card shows besides its rules. */
 

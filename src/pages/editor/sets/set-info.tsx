@@ -1,4 +1,4 @@
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { TriggerPicture } from '../gifts/index.ts';
 import { Icon, Mark } from '../ui/index.ts';
 import { setInUse } from './set-marks.ts';

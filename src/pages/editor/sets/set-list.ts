@@ -1,4 +1,4 @@
-import type { WebSet, WebSetIcon } from '../../../rules/editor-records.ts';
+import type { WebSet, WebSetIcon } from '../../../rules/editor/sets.ts';
 import { each, idOf, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../rules/shape.ts';
 import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
 import { beginByItself } from '../saving/line.ts';

@@ -1,4 +1,4 @@
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { noteView } from '../frame/still-here.ts';
 import { type Answer, ask, failureText, LONG_LIMIT_MS } from '../saving/request.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';

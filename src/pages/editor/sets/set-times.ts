@@ -1,4 +1,4 @@
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 
 /** By this the sets stand in order, the last one that was used or changed first. */
 export function gpRecent({ usedAt = '', updatedAt = '' }: WebSet): string {

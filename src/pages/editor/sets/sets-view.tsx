@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { useState } from 'preact/hooks';
-import type { WebSet } from '../../../rules/editor-records.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { Button, Empty, Failed, Icon, Picture, Reading } from '../ui/index.ts';
 import { arrangeSets } from './arrange-sets.ts';
 import { newestAssets } from './asset-news.ts';

@@ -1,5 +1,5 @@
 import { useEffect } from 'preact/hooks';
-import type { TtsKind, TtsSettings } from '../../../rules/tts-records.ts';
+import type { TtsKind, TtsSettings } from '../../../rules/speech/tts-records.ts';
 import {
   Button,
   Chip,

@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { TtsKind, TtsSettings } from '../../../rules/tts-records.ts';
+import type { TtsKind, TtsSettings } from '../../../rules/speech/tts-records.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { ask, settingsIn } from '../saving/request.ts';
 import { createSavedRecord } from '../saving/saved-record.ts';

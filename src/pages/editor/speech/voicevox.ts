@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { TtsKind, TtsSettings, VoicevoxSpeaker, VoicevoxStatus } from '../../../rules/tts-records.ts';
+import type { TtsKind, TtsSettings, VoicevoxSpeaker, VoicevoxStatus } from '../../../rules/speech/tts-records.ts';
 import { ask } from '../saving/request.ts';
 import { ttsMsg } from './messages.ts';
 

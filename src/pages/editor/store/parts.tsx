@@ -1,8 +1,8 @@
 /** What several views of the store show. */
 import type { ComponentChildren } from 'preact';
+import type { CreatorProfile, LinkSite, StoreWork } from '../../../rules/editor/store-records.ts';
 import { PLAT_ALL } from '../../../rules/overlay/catalogue/sites.ts';
 import type { Platform } from '../../../rules/platforms.ts';
-import type { CreatorProfile, LinkSite, StoreWork } from '../../../rules/store-records.ts';
 import { SITES, SiteLogo } from '../account/index.ts';
 import { Button, Icon, Picture } from '../ui/index.ts';
 import { siteUrl, webAddress } from './addresses.ts';

@@ -1,7 +1,5 @@
 /** The store's records as they are drawn. */
 
-import type { Platform } from '../../../rules/platforms.ts';
-import { each, listOf, maybe, number, recordOf, type Shape, tableOf, text, yesOrNo } from '../../../rules/shape.ts';
 import type {
   Balance,
   Creator,
@@ -12,7 +10,9 @@ import type {
   StoreList,
   StoreWork,
   Subscription,
-} from '../../../rules/store-records.ts';
+} from '../../../rules/editor/store-records.ts';
+import type { Platform } from '../../../rules/platforms.ts';
+import { each, listOf, maybe, number, recordOf, type Shape, tableOf, text, yesOrNo } from '../../../rules/shape.ts';
 
 /** Money that nobody knows is not a number: 0 would be free. */
 const money: Shape<number> = { read: number.read, none: Number.NaN };

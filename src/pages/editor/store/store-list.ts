@@ -1,6 +1,6 @@
 import { computed, effect } from '@preact/signals';
+import type { SellerData, StoreList, StoreWork } from '../../../rules/editor/store-records.ts';
 import { shaped } from '../../../rules/shape.ts';
-import type { SellerData, StoreList, StoreWork } from '../../../rules/store-records.ts';
 import { reasonOf } from '../saving/request.ts';
 import { createStore, type Store } from '../saving/store.ts';
 import { askStore } from './request.ts';

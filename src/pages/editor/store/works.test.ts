@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { StoreWork } from '../../../rules/store-records.ts';
+import type { StoreWork } from '../../../rules/editor/store-records.ts';
 import { ALL, findWorks, mostUsedOf, priceText, tileButton, type Wanted } from './works.ts';
 
 const work = (title: string, fields: Partial<StoreWork> = {}): StoreWork => ({

@@ -1,7 +1,7 @@
 /** What the store shows of its works, and in which order. */
 
+import type { StoreWork, WorkKind } from '../../../rules/editor/store-records.ts';
 import type { Platform } from '../../../rules/platforms.ts';
-import type { StoreWork, WorkKind } from '../../../rules/store-records.ts';
 import type { IconName } from '../ui/index.ts';
 
 export const KINDS: Readonly<Record<WorkKind, { icon: IconName; ground: string }>> = {

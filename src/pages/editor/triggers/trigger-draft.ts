@@ -1,4 +1,4 @@
-import type { PickerGift } from '../../../rules/editor-records.ts';
+import type { PickerGift } from '../../../rules/editor/rules.ts';
 import { type CoinSource, followRepeatOf, type TriggerType } from '../../../rules/matching/trigger-match.ts';
 import type { Trigger, TriggerSettings } from '../../../rules/records.ts';
 import { textOf } from '../../../rules/text.ts';

@@ -1,5 +1,5 @@
 import { Fragment } from 'preact';
-import { piecesOf } from '../../../rules/line-breaks.ts';
+import { piecesOf } from './line-breaks.ts';
 import { JA_VIEWER } from './words.ts';
 
 /** One of the page's own names, where it is narrow. In other languages it is one text, or it would never be translated. */

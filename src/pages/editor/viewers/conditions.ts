@@ -1,6 +1,6 @@
 /** What the streamer looks at: which days, whose, and in which order. It stays as it was left while the page lives. */
 import { computed, signal } from '@preact/signals';
-import type { ViewerSite } from '../../../rules/viewer-records.ts';
+import type { ViewerSite } from '../../../rules/editor/viewer-records.ts';
 
 export type Period = 'today' | '7d' | 'month' | 'all' | 'custom';
 export type Sort = 'coins' | 'comments' | 'likes' | 'days';

@@ -1,8 +1,8 @@
 /** What several parts of the record show. */
 import type { ComponentChildren } from 'preact';
 import { weekdayOf } from '../../../rules/days.ts';
+import type { GiftCount, Person } from '../../../rules/editor/viewer-records.ts';
 import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
-import type { GiftCount, Person } from '../../../rules/viewer-records.ts';
 import { ICONS } from '../../overlays/shared/icons.ts';
 import { Icon, type IconName, Picture } from '../ui/index.ts';
 import { type Change, md, NONE, num } from './formats.ts';

@@ -1,6 +1,6 @@
 import { shiftDay } from '../../../rules/days.ts';
+import type { ViewerSite } from '../../../rules/editor/viewer-records.ts';
 import { PLATFORM_LABEL } from '../../../rules/platforms.ts';
-import type { ViewerSite } from '../../../rules/viewer-records.ts';
 import { SITES } from '../account/index.ts';
 import { Chip, DateField, Segments } from '../ui/index.ts';
 import { from, type Period, period, site, to, today } from './conditions.ts';

@@ -1,4 +1,4 @@
-import type { Person } from '../../../rules/viewer-records.ts';
+import type { Person } from '../../../rules/editor/viewer-records.ts';
 
 export function nameOf({ nickname, uniqueId }: Person): string {
   return nickname || uniqueId || '';

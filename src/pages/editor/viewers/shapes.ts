@@ -1,7 +1,5 @@
 /** The member site's records as they are drawn. */
-import { PLATFORMS } from '../../../rules/platforms.ts';
-import { each, idOf, listOf, maybe, number, oneOf, recordOf, type Shape, text, yesOrNo } from '../../../rules/shape.ts';
-import { numberOr } from '../../../rules/values.ts';
+
 import type {
   BattleFan,
   BattleRecord,
@@ -19,7 +17,10 @@ import type {
   ViewerReview,
   ViewerRow,
   ViewerSite,
-} from '../../../rules/viewer-records.ts';
+} from '../../../rules/editor/viewer-records.ts';
+import { PLATFORMS } from '../../../rules/platforms.ts';
+import { each, idOf, listOf, maybe, number, oneOf, recordOf, type Shape, text, yesOrNo } from '../../../rules/shape.ts';
+import { numberOr } from '../../../rules/values.ts';
 
 const SITES: readonly ViewerSite[] = [...PLATFORMS, 'unknown'];
 const PERSON = {

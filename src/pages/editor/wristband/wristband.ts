@@ -1,5 +1,5 @@
 import { batch, signal } from '@preact/signals';
-import type { PavlokStatus } from '../../../rules/device-records.ts';
+import type { PavlokStatus } from '../../../rules/devices/device-records.ts';
 import { type Answer, ask, type Failure, whyUnread } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
 

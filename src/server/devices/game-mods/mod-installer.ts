@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { copyFolder, unzip } from '../../../common/plain-files.ts';
 import { readJson } from '../../../common/read-json.ts';
 import { replaceFile } from '../../../common/write-file.ts';
-import type { ModStatus } from '../../../rules/device-records.ts';
+import type { ModStatus } from '../../../rules/devices/device-records.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { httpError } from '../../lib/http-error.ts';
 import { createInOrder } from '../../lib/in-order.ts';

@@ -5,7 +5,7 @@ import type { ZipFiles } from '../../../../practice/minecraft/zip.ts';
 import { gameRelease } from '../../../../practice/pc-games/releases.ts';
 import { type PracticeSite, startPracticeSite } from '../../../../practice/site.ts';
 import { cleanUp, freePort, testFolder } from '../../../../test/server.ts';
-import type { GameStatus } from '../../../rules/device-records.ts';
+import type { GameStatus } from '../../../rules/devices/device-records.ts';
 import { readConfig } from '../../config.ts';
 import { createGameInstaller, type GameInstaller } from './game-installer.ts';
 

@@ -11,7 +11,7 @@ import {
   readRelease,
   removeProgram,
 } from '../../../common/site-programs.ts';
-import type { GameStatus } from '../../../rules/device-records.ts';
+import type { GameStatus } from '../../../rules/devices/device-records.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { httpError } from '../../lib/http-error.ts';
 import { sleep } from '../../lib/sleep.ts';

@@ -1,4 +1,4 @@
-import type { SwitchbotCommand, SwitchbotKind } from '../../../rules/device-records.ts';
+import type { SwitchbotCommand, SwitchbotKind } from '../../../rules/devices/device-records.ts';
 
 const plain = (command: string, label: string): SwitchbotCommand => ({ command, label, param: null });
 const withNumber = (command: string, label: string, min: number, max: number): SwitchbotCommand => ({

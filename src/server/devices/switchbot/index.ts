@@ -1,7 +1,7 @@
 import type { Express, Response } from 'express';
 import { tookTooLong } from '../../../common/ask-web.ts';
 import { errorText } from '../../../common/error-text.ts';
-import type { SwitchbotConfig, SwitchbotDevice, SwitchbotScene } from '../../../rules/device-records.ts';
+import type { SwitchbotConfig, SwitchbotDevice, SwitchbotScene } from '../../../rules/devices/device-records.ts';
 import type { Step, Steps } from '../../../rules/records.ts';
 import { stepIntervalMs, stepRepeat } from '../../../rules/steps.ts';
 import { textOf } from '../../../rules/text.ts';

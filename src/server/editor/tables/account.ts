@@ -1,7 +1,7 @@
+import { wrongInTiktokId } from '../../../rules/live/tiktok-id.ts';
+import { twitchNameOf } from '../../../rules/live/twitch-name.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
-import { wrongInTiktokId } from '../../../rules/tiktok-id.ts';
-import { twitchNameOf } from '../../../rules/twitch-name.ts';
 import { isRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { guard } from '../../lib/guard.ts';

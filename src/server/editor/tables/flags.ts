@@ -1,4 +1,4 @@
-import type { WebFlag } from '../../../rules/editor-records.ts';
+import type { WebFlag } from '../../../rules/editor/rules.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
 import { numberOr } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';

@@ -1,4 +1,4 @@
-import type { WebSlots } from '../../../rules/editor-records.ts';
+import type { WebSlots } from '../../../rules/editor/sets.ts';
 import type { OverlayProfile } from '../../../rules/records.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
 import type { Services } from '../../services.ts';

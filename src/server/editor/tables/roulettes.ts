@@ -1,4 +1,4 @@
-import type { WebRoulette } from '../../../rules/editor-records.ts';
+import type { WebRoulette } from '../../../rules/editor/rules.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
 import { numberOr } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';

@@ -1,8 +1,8 @@
+import { webActionOf } from '../../../rules/editor/web-action.ts';
 import { webOiActions } from '../../../rules/overlay/overlay-payload.ts';
 import type { Action } from '../../../rules/records.ts';
 import { commandsOf, mixHasMinecraftCommand, reachesMinecraft } from '../../../rules/steps.ts';
 import { asList, isRecord, numberOr } from '../../../rules/values.ts';
-import { webActionOf } from '../../../rules/web-action.ts';
 import type { Services } from '../../services.ts';
 import type { ActionMedia } from '../media/action-media.ts';
 import type { OpenSets } from '../open-sets.ts';

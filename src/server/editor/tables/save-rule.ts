@@ -1,4 +1,4 @@
-import type { WebActionSave } from '../../../rules/editor-records.ts';
+import type { WebActionSave } from '../../../rules/editor/rules.ts';
 import type { Action } from '../../../rules/records.ts';
 import { deviceOfSteps, isDevice } from '../../../rules/steps.ts';
 import { cutText, textOf } from '../../../rules/text.ts';

@@ -1,6 +1,6 @@
-import type { WebSet } from '../../../rules/editor-records.ts';
+import { summarizeRules } from '../../../rules/editor/set-summary.ts';
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import type { ActionSet } from '../../../rules/records.ts';
-import { summarizeRules } from '../../../rules/set-summary.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
 import { isRecord } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';

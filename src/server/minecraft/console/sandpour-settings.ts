@@ -1,5 +1,5 @@
 /** What can be set in the plugin, in its commands and in its words. */
-import type { SandpourSettings } from '../../../rules/game-server.ts';
+import type { SandpourSettings } from '../../../rules/devices/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
 
 /** The plugin's light variant and the plugin. A world has one of them at most, and the other's commands do no harm. */

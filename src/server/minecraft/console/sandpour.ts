@@ -1,6 +1,6 @@
 import type { Express, Response } from 'express';
 import { errorText } from '../../../common/error-text.ts';
-import type { SandpourView } from '../../../rules/game-server.ts';
+import type { SandpourView } from '../../../rules/devices/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { sleep } from '../../lib/sleep.ts';

@@ -1,6 +1,6 @@
 import express, { type Express, type Response } from 'express';
 import { errorText } from '../../../common/error-text.ts';
-import { DEFAULT_MC_VERSION } from '../../../rules/server-spec.ts';
+import { DEFAULT_MC_VERSION } from '../../../rules/devices/server-spec.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';

@@ -3,7 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { readJson } from '../../../common/read-json.ts';
 import { isLocked, rename, replaceFile } from '../../../common/write-file.ts';
-import type { ListedPlugin } from '../../../rules/game-server.ts';
+import type { ListedPlugin } from '../../../rules/devices/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
 import { COMMON_PLUGIN_PREFIXES, commonPrefixOf } from './common-plugins.ts';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { parseProperties, printProperties } from '../../../../practice/minecraft/properties.ts';
 import { cleanUp, testFolder } from '../../../../test/server.ts';
-import { sanitizeServerSpec } from '../../../rules/server-spec.ts';
+import { sanitizeServerSpec } from '../../../rules/devices/server-spec.ts';
 import { _applySpecToServerProperties, _writeServerProperties } from './server-properties.ts';
 
 let folder: string;

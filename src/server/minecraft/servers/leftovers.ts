@@ -2,7 +2,7 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { basename, join } from 'node:path';
 import { readJson } from '../../../common/read-json.ts';
-import type { PortHolder } from '../../../rules/game-server.ts';
+import type { PortHolder } from '../../../rules/devices/game-server.ts';
 import { numberOr } from '../../../rules/values.ts';
 import type { TellLine } from '../folder/index.ts';
 import { _describeForeignHolder, _portHolderForUser, isSamePath, type User } from './port-holder.ts';

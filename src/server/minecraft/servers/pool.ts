@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { McServerInfo } from '../../../rules/game-server.ts';
+import type { McServerInfo } from '../../../rules/devices/game-server.ts';
 import type { Services } from '../../services.ts';
 import { holdSaving } from './hold-saving.ts';
 import { createLeftovers } from './leftovers.ts';

@@ -3,7 +3,7 @@
  * account name, and of a command line nothing but the jar, for other programs get their passwords there.
  */
 import { win32 } from 'node:path';
-import type { PortHolder } from '../../../rules/game-server.ts';
+import type { PortHolder } from '../../../rules/devices/game-server.ts';
 import { cutText, literally } from '../../../rules/text.ts';
 import type { ProcessFingerprint } from './system.ts';
 

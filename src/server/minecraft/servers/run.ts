@@ -1,6 +1,6 @@
 import { errorText } from '../../../common/error-text.ts';
-import type { PortHolder } from '../../../rules/game-server.ts';
-import type { ServerSpec } from '../../../rules/server-spec.ts';
+import type { PortHolder } from '../../../rules/devices/game-server.ts';
+import type { ServerSpec } from '../../../rules/devices/server-spec.ts';
 import type { Services } from '../../services.ts';
 import { enabledNameFromLine } from '../folder/own-plugins.ts';
 import { type GameProcess, launchGame } from './game-process.ts';

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type PracticeSite, startPracticeSite } from '../../../../practice/site.ts';
-import type { FlatEvent } from '../../../rules/flat-event.ts';
+import type { FlatEvent } from '../../../rules/live/flat-event.ts';
 import { readConfig } from '../../config.ts';
 import type { Services } from '../../services.ts';
 import { createGiftCatalog, type GiftCatalog } from './index.ts';

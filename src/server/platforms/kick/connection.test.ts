@@ -9,7 +9,7 @@ import {
   subscribe,
 } from '../../../../practice/kick.ts';
 import { leadHosts } from '../../../../practice/preload.ts';
-import { type FlatEvent, v3ToFlat } from '../../../rules/flat-event.ts';
+import { type FlatEvent, v3ToFlat } from '../../../rules/live/flat-event.ts';
 import { createKickConnection, type KickConnection } from './index.ts';
 
 const mika = { id: 71, name: 'Mika', picture: 'https://files.kick.com/mika.webp' };

@@ -1,10 +1,10 @@
 import type { Express, Response } from 'express';
-import type { LiveStatus } from '../../../rules/editor-records.ts';
+import type { LiveStatus } from '../../../rules/editor/page.ts';
+import { wrongInTiktokId } from '../../../rules/live/tiktok-id.ts';
+import { twitchNameOf } from '../../../rules/live/twitch-name.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { type Platform, platformOf } from '../../../rules/platforms.ts';
 import { textOf } from '../../../rules/text.ts';
-import { wrongInTiktokId } from '../../../rules/tiktok-id.ts';
-import { twitchNameOf } from '../../../rules/twitch-name.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { guard } from '../../lib/guard.ts';
 import { isSiteMode } from '../../lib/site-mode.ts';

@@ -1,4 +1,4 @@
-import { v3ToFlat } from '../../../rules/flat-event.ts';
+import { v3ToFlat } from '../../../rules/live/flat-event.ts';
 import { PLATFORM_LABEL } from '../../../rules/platforms.ts';
 import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';

@@ -1,6 +1,6 @@
+import { wrongInTiktokId } from '../../../rules/live/tiktok-id.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../rules/platforms.ts';
-import { wrongInTiktokId } from '../../../rules/tiktok-id.ts';
 import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { createTikTokConnection } from '../tiktok/index.ts';

@@ -16,7 +16,7 @@ import {
   share,
   subscribe,
 } from '../../../../practice/tiktok-messages.ts';
-import { type FlatEvent, v3ToFlat } from '../../../rules/flat-event.ts';
+import { type FlatEvent, v3ToFlat } from '../../../rules/live/flat-event.ts';
 import type { Services } from '../../services.ts';
 import { createTikTokConnection, tiktokFailure } from './index.ts';
 

@@ -1,6 +1,6 @@
 import { errorText } from '../../../common/error-text.ts';
-import { galleryPanelJson } from '../../../rules/gift-gallery.ts';
-import { pickImageUrl } from '../../../rules/live-event.ts';
+import { galleryPanelJson } from '../../../rules/live/gift-gallery.ts';
+import { pickImageUrl } from '../../../rules/live/live-event.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';

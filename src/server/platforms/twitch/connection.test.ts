@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { leadHosts } from '../../../../practice/preload.ts';
 import { cheer, notice, type PracticeTwitch, say, startPracticeTwitch } from '../../../../practice/twitch.ts';
 import { shortenPauses } from '../../../../test/short-pauses.ts';
-import { type FlatEvent, v3ToFlat } from '../../../rules/flat-event.ts';
+import { type FlatEvent, v3ToFlat } from '../../../rules/live/flat-event.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { isUnanswered } from '../unanswered.ts';
 import { createTwitchConnection } from './index.ts';

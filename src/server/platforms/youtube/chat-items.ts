@@ -1,4 +1,4 @@
-import { amountOfText, currencyOfText, toYen } from '../../../rules/currency-yen.ts';
+import { amountOfText, currencyOfText, toYen } from '../../../rules/live/currency-yen.ts';
 import { asList, asRecord, countOf, isRecord, numberOr } from '../../../rules/values.ts';
 import type { GiftEvent, LiveEvent, Who } from '../live-reader.ts';
 import type { YouTubeGiftCatalog } from './gifts/gift-catalog.ts';

@@ -1,4 +1,4 @@
-import { toYen } from '../../../rules/currency-yen.ts';
+import { toYen } from '../../../rules/live/currency-yen.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
 import type { GiftEvent, LiveEvent, LiveReader, Who } from '../live-reader.ts';

@@ -1,6 +1,6 @@
+import { type ServerSpec, sanitizeServerSpec } from '../../../rules/devices/server-spec.ts';
 import { rouletteDisplayOf, rouletteModeOf, TRIGGER_TYPES } from '../../../rules/matching/trigger-match.ts';
 import type { ActionSound, RouletteDisplay, RouletteMode, TriggerSettings } from '../../../rules/records.ts';
-import { type ServerSpec, sanitizeServerSpec } from '../../../rules/server-spec.ts';
 import { cutText } from '../../../rules/text.ts';
 import { asList, colorOr, isRecord, numberOr } from '../../../rules/values.ts';
 import { httpError } from '../../lib/http-error.ts';

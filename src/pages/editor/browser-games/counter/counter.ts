@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { CounterNumber } from '../../../../rules/browser-games.ts';
+import type { CounterNumber } from '../../../../rules/editor/browser-games.ts';
 import { noteRead } from '../../saving/line.ts';
 import { ask } from '../../saving/request.ts';
 import { currentSetId, isSetShown, setMarks } from '../../sets/index.ts';

@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
-import { giftOf } from '../../../../rules/web-action.ts';
+import { giftOf } from '../../../../rules/editor/web-action.ts';
 import { StreamAddress } from '../../frame/stream-address.tsx';
 import { setTopTab } from '../../frame/tabs.ts';
 import { findGift, knownGifts, loadGifts, TriggerPicture } from '../../gifts/index.ts';

@@ -1,8 +1,8 @@
 import { signal } from '@preact/signals';
 import { useState } from 'preact/hooks';
+import { twitchNameOf } from '../../../../rules/live/twitch-name.ts';
 import { normalizeTiktokId } from '../../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../../rules/platforms.ts';
-import { twitchNameOf } from '../../../../rules/twitch-name.ts';
 import { channelOf, handleOf, offeredSites, SITES, SiteLogo, saveChannelIdReq } from '../../account/index.ts';
 import { Button, Icon, SaveState, type SaveStateValue, TextField, usePress } from '../../ui/index.ts';
 import { Figure } from '../figure.tsx';

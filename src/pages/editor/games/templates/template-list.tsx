@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
-import type { SetTemplate } from '../../../../rules/editor-records.ts';
+import type { SetTemplate } from '../../../../rules/editor/games.ts';
 import { failureText } from '../../saving/request.ts';
 import { Badge, Button, Empty, Failed, Icon, Picture, Reading, Window } from '../../ui/index.ts';
 import { categories, gamesState, gpLoad, templates } from '../catalogue.ts';

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { GameCategory, SetTemplate } from '../../../../rules/editor-records.ts';
+import type { GameCategory, SetTemplate } from '../../../../rules/editor/games.ts';
 
 /** Two more ways to ready-made sets. No button leads here: the windows are opened by name. */
 

@@ -1,4 +1,4 @@
-import type { WebSet } from '../../../../rules/editor-records.ts';
+import type { WebSet } from '../../../../rules/editor/sets.ts';
 import { Button } from '../../ui/index.ts';
 import { playSet, startingSet } from './play.ts';
 

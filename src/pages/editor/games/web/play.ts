@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { WebSet } from '../../../../rules/editor-records.ts';
+import type { WebSet } from '../../../../rules/editor/sets.ts';
 import { rememberedHere, rememberHere } from '../../saving/browser-storage.ts';
 import { loadSets, turnToSet } from '../../sets/index.ts';
 import { pcToast } from '../../ui/index.ts';

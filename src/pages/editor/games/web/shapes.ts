@@ -1,5 +1,11 @@
 /** What a browser game says about itself, as it is drawn. */
-import type { EffectGroup, GameDeclaration, GameEffect, GameField, GameRule } from '../../../../rules/browser-games.ts';
+import type {
+  EffectGroup,
+  GameDeclaration,
+  GameEffect,
+  GameField,
+  GameRule,
+} from '../../../../rules/editor/browser-games.ts';
 import {
   anything,
   each,

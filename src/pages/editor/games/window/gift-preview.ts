@@ -1,5 +1,5 @@
-import type { GameDeclaration } from '../../../../rules/browser-games.ts';
-import type { GamePreviewItem } from '../../../../rules/editor-records.ts';
+import type { GameDeclaration } from '../../../../rules/editor/browser-games.ts';
+import type { GamePreviewItem } from '../../../../rules/editor/games.ts';
 import { each, idOf, listOf, maybe, number, recordOf, shaped, text } from '../../../../rules/shape.ts';
 import { sendGames } from '../../pc-games/index.ts';
 import { ask } from '../../saving/request.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
-import type { GamePreviewItem } from '../../../../rules/editor-records.ts';
+import type { GamePreviewItem } from '../../../../rules/editor/games.ts';
 import { findGift, knownGifts, loadGifts, TriggerPicture } from '../../gifts/index.ts';
 import { siteAddress } from '../../pc-games/index.ts';
 import { Icon, Picture } from '../../ui/index.ts';

@@ -1,4 +1,4 @@
-import type { WebSet } from '../../../../rules/editor-records.ts';
+import type { WebSet } from '../../../../rules/editor/sets.ts';
 import { gpRecent, SetInfo, showSet } from '../../sets/index.ts';
 import { Button, Icon, Picture, Window } from '../../ui/index.ts';
 import type { Choice, GameCard } from '../cards.ts';

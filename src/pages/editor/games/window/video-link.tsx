@@ -1,4 +1,4 @@
-import type { SetTemplate } from '../../../../rules/editor-records.ts';
+import type { SetTemplate } from '../../../../rules/editor/games.ts';
 import { Icon, LinkButton } from '../../ui/index.ts';
 
 /** Whoever made the template has written the address. */

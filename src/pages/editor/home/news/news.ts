@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { NEWS_ID } from '../../../../rules/season-news.ts';
+import { NEWS_ID } from '../../../../rules/editor/season-news.ts';
 import { boot } from '../../boot.ts';
 import { remember, remembered } from '../../saving/browser-storage.ts';
 import { ask } from '../../saving/request.ts';

@@ -1,12 +1,12 @@
 import { dayInJapan } from '../../../../rules/days.ts';
-import { inSeason } from '../../../../rules/overlay/themes.ts';
 import {
   HOME_HOT_GAMES,
   HOME_PICK_FIRST,
   HOME_SEASON_NEWS,
   isInDays,
   type SeasonNews,
-} from '../../../../rules/season-news.ts';
+} from '../../../../rules/editor/season-news.ts';
+import { inSeason } from '../../../../rules/overlay/themes.ts';
 import { type GameCard, GP_WHERE, gpNewOf, gpPopOf, gpRecentAdd, type Popularity } from '../../games/index.ts';
 
 /** What the welcome view points out today. */

@@ -1,5 +1,5 @@
+import { HOME_HOT_OV } from '../../../../rules/editor/season-news.ts';
 import { ovById, ovShelfOf } from '../../../../rules/overlay/catalogue/shelves.ts';
-import { HOME_HOT_OV } from '../../../../rules/season-news.ts';
 import { setTopTab } from '../../frame/tabs.ts';
 import type { GameCard } from '../../games/index.ts';
 import { KindIcon, KindPreview, ovAvail } from '../../overlay-cards/index.ts';

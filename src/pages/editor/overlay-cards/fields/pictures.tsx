@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
-import type { PickerGift } from '../../../../rules/editor-records.ts';
+import type { PickerGift } from '../../../../rules/editor/rules.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { chooseGift, findGift, GiftPicture, knownGifts, loadGifts } from '../../gifts/index.ts';
 import { bringImage } from '../../media/index.ts';

@@ -1,7 +1,7 @@
 import { dayInJapan } from '../../../../rules/days.ts';
+import { HOME_HOT_OV, HOME_SEASON_NEWS, isInDays, SEASON_OVERLAYS } from '../../../../rules/editor/season-news.ts';
 import type { OverlayKind } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { ovById, ovShelfOf } from '../../../../rules/overlay/catalogue/shelves.ts';
-import { HOME_HOT_OV, HOME_SEASON_NEWS, isInDays, SEASON_OVERLAYS } from '../../../../rules/season-news.ts';
 
 /** Overlays to begin with: what is new, what most use, and what is only for now. None stands in two places. */
 

@@ -1,5 +1,5 @@
 import { useEffect } from 'preact/hooks';
-import type { SendGame, SendGameParam, SendGamePick } from '../../../../rules/editor-records.ts';
+import type { SendGame, SendGameParam, SendGamePick } from '../../../../rules/editor/games.ts';
 import type { Step } from '../../../../rules/records.ts';
 import { STEP_MAX_REPEAT } from '../../../../rules/steps.ts';
 import { textOf } from '../../../../rules/text.ts';

@@ -1,4 +1,4 @@
-import type { WebAction } from '../../../../rules/editor-records.ts';
+import type { WebAction } from '../../../../rules/editor/rules.ts';
 import type { Step } from '../../../../rules/records.ts';
 import { asList, asRecord, numberOr } from '../../../../rules/values.ts';
 

@@ -1,5 +1,5 @@
 import { useEffect } from 'preact/hooks';
-import type { SwitchbotCommand } from '../../../../rules/device-records.ts';
+import type { SwitchbotCommand } from '../../../../rules/devices/device-records.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { clamp } from '../../../../rules/values.ts';
 import { matchSbCatalog, readSwitchbot, sbDevices, sbProblem, sbScenes } from '../../lamps/index.ts';

@@ -1,4 +1,4 @@
-import type { StoreWork } from '../../../../rules/store-records.ts';
+import type { StoreWork } from '../../../../rules/editor/store-records.ts';
 import { Button, Empty, Icon, Segments, Select, TextField } from '../../ui/index.ts';
 import { Description } from '../description.tsx';
 import { CreatorIcon, CreatorLinks, ErrorBox, PlainBy, SiteLogos, WorkPicture } from '../parts.tsx';

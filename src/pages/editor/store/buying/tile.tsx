@@ -1,4 +1,4 @@
-import type { GoneWork, StoreWork } from '../../../../rules/store-records.ts';
+import type { GoneWork, StoreWork } from '../../../../rules/editor/store-records.ts';
 import { Badge, Button } from '../../ui/index.ts';
 import { Description } from '../description.tsx';
 import { By, PlainBy, SiteLogos, WorkPicture } from '../parts.tsx';

@@ -1,4 +1,4 @@
-import type { CreatorProfile } from '../../../../rules/store-records.ts';
+import type { CreatorProfile } from '../../../../rules/editor/store-records.ts';
 import { Button } from '../../ui/index.ts';
 import { CreatorIcon } from '../parts.tsx';
 import { openProfile } from './profile.ts';

@@ -1,4 +1,4 @@
-import type { LinkSite } from '../../../../rules/store-records.ts';
+import type { LinkSite } from '../../../../rules/editor/store-records.ts';
 import { Button, chooseFile, TextField } from '../../ui/index.ts';
 import { BackButton, CreatorIcon, ErrorBox, LINK_SITES } from '../parts.tsx';
 import { MineState } from '../seller/mine-state.tsx';

@@ -1,7 +1,7 @@
 /** How a creator is shown to buyers. What is typed stays until it is saved, or the form is opened again. */
 import { type ReadonlySignal, signal } from '@preact/signals';
+import type { CreatorProfile, LinkSite } from '../../../../rules/editor/store-records.ts';
 import { shaped } from '../../../../rules/shape.ts';
-import type { CreatorProfile, LinkSite } from '../../../../rules/store-records.ts';
 import { reasonOf } from '../../saving/request.ts';
 import { pcToast } from '../../ui/index.ts';
 import { showView, view } from '../place.ts';

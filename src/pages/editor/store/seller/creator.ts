@@ -1,7 +1,7 @@
 /** The terms, and where the money goes. */
 import { signal } from '@preact/signals';
+import type { Balance, Residence } from '../../../../rules/editor/store-records.ts';
 import { shaped } from '../../../../rules/shape.ts';
-import type { Balance, Residence } from '../../../../rules/store-records.ts';
 import { hasNoAnswer, reasonOf } from '../../saving/request.ts';
 import { pcToast } from '../../ui/index.ts';
 import { askStore } from '../request.ts';

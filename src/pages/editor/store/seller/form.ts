@@ -1,7 +1,7 @@
 /** What the streamer enters to sell a work. It stays as long as the page lives. */
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { SellerWork, WorkKind, WorkPlan } from '../../../../rules/editor/store-records.ts';
 import type { Platform } from '../../../../rules/platforms.ts';
-import type { SellerWork, WorkKind, WorkPlan } from '../../../../rules/store-records.ts';
 import { scrollToTop } from '../place.ts';
 import { mine } from '../store-list.ts';
 import type { Photo } from './photos.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SellerWork } from '../../../../rules/store-records.ts';
+import type { SellerWork } from '../../../../rules/editor/store-records.ts';
 import { actionsFor, isBeingFixed, rowsOf, shareOf } from './own-works.ts';
 import { shapeFault } from './photos.ts';
 

@@ -1,5 +1,5 @@
 /** The works that a creator has handed in: how they are listed, and what can be done with each. */
-import type { SellerWork, WorkStatus } from '../../../../rules/store-records.ts';
+import type { SellerWork, WorkStatus } from '../../../../rules/editor/store-records.ts';
 import { grouped, yen } from '../works.ts';
 
 interface WorkRow {

@@ -1,4 +1,4 @@
-import type { Balance } from '../../../../rules/store-records.ts';
+import type { Balance } from '../../../../rules/editor/store-records.ts';
 import { Button } from '../../ui/index.ts';
 import { yen } from '../works.ts';
 import { requestPayout } from './creator.ts';

@@ -1,4 +1,4 @@
-import type { Creator, SellerData } from '../../../../rules/store-records.ts';
+import type { Creator, SellerData } from '../../../../rules/editor/store-records.ts';
 import { Button, Icon, TickBox } from '../../ui/index.ts';
 import { openOutside } from '../addresses.ts';
 import { BackButton, ErrorBox } from '../parts.tsx';

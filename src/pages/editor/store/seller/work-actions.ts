@@ -1,6 +1,6 @@
 /** What a creator does with a work that is in the store already. */
 import { signal } from '@preact/signals';
-import type { SellerWork } from '../../../../rules/store-records.ts';
+import type { SellerWork } from '../../../../rules/editor/store-records.ts';
 import { reasonOf } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { createBusyWorks } from '../busy.ts';

@@ -1,5 +1,5 @@
 import { useRef } from 'preact/hooks';
-import type { SellerWork, WorkStatus } from '../../../../rules/store-records.ts';
+import type { SellerWork, WorkStatus } from '../../../../rules/editor/store-records.ts';
 import { siteAddress } from '../../pc-games/index.ts';
 import { Button, Picture } from '../../ui/index.ts';
 import { priceText } from '../works.ts';

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import type { Recording } from '../../../../rules/viewer-records.ts';
+import type { Recording } from '../../../../rules/editor/viewer-records.ts';
 import { Button } from '../../ui/index.ts';
 import { fitClipFrame } from './fit-frame.ts';
 import { RecordingTime } from './recording-time.tsx';

@@ -1,5 +1,5 @@
 import { useLayoutEffect } from 'preact/hooks';
-import type { Recording, RecordingList } from '../../../../rules/viewer-records.ts';
+import type { Recording, RecordingList } from '../../../../rules/editor/viewer-records.ts';
 import { Empty, Icon, type IconName } from '../../ui/index.ts';
 import { num } from '../formats.ts';
 import { Coin, Figure, Missing } from '../parts.tsx';

@@ -1,5 +1,5 @@
 import { ymd } from '../../../../rules/days.ts';
-import type { GiftScene, Recording } from '../../../../rules/viewer-records.ts';
+import type { GiftScene, Recording } from '../../../../rules/editor/viewer-records.ts';
 import { hhmm } from '../formats.ts';
 
 const address = (kind: string, recording: string) => `/api/web/clip/${kind}?dir=${encodeURIComponent(recording)}`;

@@ -1,4 +1,4 @@
-import type { Recording } from '../../../../rules/viewer-records.ts';
+import type { Recording } from '../../../../rules/editor/viewer-records.ts';
 import { DayWithName, Figure } from '../parts.tsx';
 import { clWhen } from './recording-facts.ts';
 

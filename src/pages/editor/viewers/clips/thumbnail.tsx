@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
-import type { Recording } from '../../../../rules/viewer-records.ts';
+import type { Recording } from '../../../../rules/editor/viewer-records.ts';
 import { Icon } from '../../ui/index.ts';
 import { clipPlay, clipStop, isPlaying } from './playback.ts';
 import { clLen, thumbnailAddress } from './recording-facts.ts';

@@ -1,6 +1,6 @@
 /** How the streamer has arranged the lists. It works on what is here already, and stays while the page lives. */
 import { signal } from '@preact/signals';
-import type { BattleRecord, GiftTotal, StreamDay } from '../../../../rules/viewer-records.ts';
+import type { BattleRecord, GiftTotal, StreamDay } from '../../../../rules/editor/viewer-records.ts';
 
 export type StreamOrder = 'new' | 'coins' | 'viewers';
 export type ResultFilter = 'all' | 'win' | 'lose';

@@ -1,4 +1,4 @@
-import type { BattleRecord } from '../../../../rules/viewer-records.ts';
+import type { BattleRecord } from '../../../../rules/editor/viewer-records.ts';
 import { Badge, Empty, Segments, TextField } from '../../ui/index.ts';
 import { BATTLES_SINCE, hhmm, md, num } from '../formats.ts';
 import { isNarrow } from '../narrow.ts';

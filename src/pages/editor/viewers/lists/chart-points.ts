@@ -1,4 +1,4 @@
-import type { StreamDay } from '../../../../rules/viewer-records.ts';
+import type { StreamDay } from '../../../../rules/editor/viewer-records.ts';
 
 export type ChartField = 'coins' | 'viewers';
 

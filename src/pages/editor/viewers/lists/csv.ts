@@ -1,4 +1,4 @@
-import type { BattleRecord, GiftTotal, StreamDay } from '../../../../rules/viewer-records.ts';
+import type { BattleRecord, GiftTotal, StreamDay } from '../../../../rules/editor/viewer-records.ts';
 import { hhmm } from '../formats.ts';
 import { nameOf } from '../person.ts';
 import { resultWord } from '../review/result.ts';

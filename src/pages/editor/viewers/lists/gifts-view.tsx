@@ -1,4 +1,4 @@
-import type { GiftTotal } from '../../../../rules/viewer-records.ts';
+import type { GiftTotal } from '../../../../rules/editor/viewer-records.ts';
 import { Empty, TextField } from '../../ui/index.ts';
 import { num } from '../formats.ts';
 import { isNarrow } from '../narrow.ts';

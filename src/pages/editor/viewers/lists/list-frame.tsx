@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import type { ViewerMore } from '../../../../rules/viewer-records.ts';
+import type { ViewerMore } from '../../../../rules/editor/viewer-records.ts';
 import { Button, Failed, Reading } from '../../ui/index.ts';
 import { isNarrow } from '../narrow.ts';
 import { Stat } from '../parts.tsx';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { BattleRecord, GiftTotal, StreamDay } from '../../../../rules/viewer-records.ts';
+import type { BattleRecord, GiftTotal, StreamDay } from '../../../../rules/editor/viewer-records.ts';
 import { moreBattles, moreGifts, prevOf, sortS } from './arrange.ts';
 import { bubblePlace, chartPoints, nearestPoint } from './chart-points.ts';
 import { battlesCsv, giftsCsv, streamsCsv } from './csv.ts';

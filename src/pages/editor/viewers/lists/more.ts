@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import type { ViewerMore } from '../../../../rules/viewer-records.ts';
+import type { ViewerMore } from '../../../../rules/editor/viewer-records.ts';
 import { ask } from '../../saving/request.ts';
 import { periodFields } from '../conditions.ts';
 import { MORE } from '../shapes.ts';

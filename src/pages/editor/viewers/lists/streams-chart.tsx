@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
-import type { StreamDay } from '../../../../rules/viewer-records.ts';
+import type { StreamDay } from '../../../../rules/editor/viewer-records.ts';
 import { Button, Segments } from '../../ui/index.ts';
 import { changeOf, md, NONE, num } from '../formats.ts';
 import { ChangeTag, DayWithName } from '../parts.tsx';

@@ -1,4 +1,4 @@
-import type { StreamDay } from '../../../../rules/viewer-records.ts';
+import type { StreamDay } from '../../../../rules/editor/viewer-records.ts';
 import { Button, Empty, Segments } from '../../ui/index.ts';
 import { changeOf, dur, hhmm, NONE, num } from '../formats.ts';
 import { seeDay } from '../inner-tabs.ts';

@@ -1,4 +1,4 @@
-import type { BattleRecord, GiftTotal, ViewerMore } from '../../../../rules/viewer-records.ts';
+import type { BattleRecord, GiftTotal, ViewerMore } from '../../../../rules/editor/viewer-records.ts';
 import { BATTLES_SINCE, type Change, changeOf, dur, LENGTHS_SINCE, md, NONE, num } from '../formats.ts';
 
 /** The figures above each list. */

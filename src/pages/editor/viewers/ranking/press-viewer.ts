@@ -1,4 +1,4 @@
-import type { ViewerRow } from '../../../../rules/viewer-records.ts';
+import type { ViewerRow } from '../../../../rules/editor/viewer-records.ts';
 import { addNotice } from '../../ui/index.ts';
 import { openDetail } from '../viewer/opened-viewer.ts';
 import { isMarking, togglePick } from './marking.ts';

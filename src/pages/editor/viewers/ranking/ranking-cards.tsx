@@ -1,4 +1,4 @@
-import type { ViewerRow } from '../../../../rules/viewer-records.ts';
+import type { ViewerRow } from '../../../../rules/editor/viewer-records.ts';
 import { Icon, type IconName, TickBox } from '../../ui/index.ts';
 import { type Sort, sort } from '../conditions.ts';
 import { mnum, num } from '../formats.ts';

@@ -1,6 +1,6 @@
 import { computed } from '@preact/signals';
 import { ymd } from '../../../../rules/days.ts';
-import type { ViewerList } from '../../../../rules/viewer-records.ts';
+import type { ViewerList } from '../../../../rules/editor/viewer-records.ts';
 import { ask } from '../../saving/request.ts';
 import { pageText } from '../../ui/index.ts';
 import { periodFields, search, site, sort, today, typed } from '../conditions.ts';

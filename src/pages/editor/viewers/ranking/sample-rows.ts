@@ -1,6 +1,6 @@
 import { shiftDay } from '../../../../rules/days.ts';
+import type { ViewerList, ViewerRow, ViewerSite } from '../../../../rules/editor/viewer-records.ts';
 import { createSamplePeople } from '../../../../rules/overlay/sample-people.ts';
-import type { ViewerList, ViewerRow, ViewerSite } from '../../../../rules/viewer-records.ts';
 import type { Sort } from '../conditions.ts';
 
 /** What each has besides coins, which become fewer from one to the next. */

@@ -1,4 +1,4 @@
-import type { BattleRecord } from '../../../../rules/viewer-records.ts';
+import type { BattleRecord } from '../../../../rules/editor/viewer-records.ts';
 import { Badge } from '../../ui/index.ts';
 import { hm, num } from '../formats.ts';
 import { Avatar, Handle, Rank } from '../parts.tsx';

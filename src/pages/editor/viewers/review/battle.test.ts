@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { BattleRecord } from '../../../../rules/viewer-records.ts';
+import type { BattleRecord } from '../../../../rules/editor/viewer-records.ts';
 import { battleLines, battleStats, battleTags, fanShares } from './battle.ts';
 import { returnNote } from './return-note.ts';
 

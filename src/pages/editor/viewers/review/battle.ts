@@ -1,4 +1,4 @@
-import type { BattleRecord } from '../../../../rules/viewer-records.ts';
+import type { BattleRecord } from '../../../../rules/editor/viewer-records.ts';
 
 /** What a battle's points and supporters tell. */
 

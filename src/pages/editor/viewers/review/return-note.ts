@@ -1,4 +1,4 @@
-import type { ViewerReview } from '../../../../rules/viewer-records.ts';
+import type { ViewerReview } from '../../../../rules/editor/viewer-records.ts';
 
 /** How the share of new viewers who came again has changed, or why there is none yet. */
 export function returnNote({ now, before, nowN }: ViewerReview['returnRate'] = {}): string {

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import type { Person, ViewerReview } from '../../../../rules/viewer-records.ts';
+import type { Person, ViewerReview } from '../../../../rules/editor/viewer-records.ts';
 import { BATTLES_SINCE, hm, md, NONE, num } from '../formats.ts';
 import { Avatar, PersonName, Stat } from '../parts.tsx';
 import { BattleCard, ResultTag, Rival, RivalName, Score } from './battle-card.tsx';

@@ -1,5 +1,5 @@
 import { daysIn, weekdayOf } from '../../../../rules/days.ts';
-import type { ViewerDetail } from '../../../../rules/viewer-records.ts';
+import type { ViewerDetail } from '../../../../rules/editor/viewer-records.ts';
 
 /** From the site's own record, by the streamer's word, missed, or nothing to miss. */
 export type Attendance = 'auto' | 'manual' | 'missed' | 'none';

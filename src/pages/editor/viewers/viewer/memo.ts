@@ -1,4 +1,4 @@
-import type { ViewerMemo } from '../../../../rules/viewer-records.ts';
+import type { ViewerMemo } from '../../../../rules/editor/viewer-records.ts';
 
 /** A memo as it stands in its form. */
 export interface MemoDraft {

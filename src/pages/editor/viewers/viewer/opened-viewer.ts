@@ -1,6 +1,6 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import type { Person, ViewerDetail } from '../../../../rules/editor/viewer-records.ts';
 import { shaped } from '../../../../rules/shape.ts';
-import type { Person, ViewerDetail } from '../../../../rules/viewer-records.ts';
 import { ask } from '../../saving/request.ts';
 import { createStore, type Store } from '../../saving/store.ts';
 import { addNotice } from '../../ui/index.ts';

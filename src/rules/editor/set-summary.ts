@@ -1,6 +1,6 @@
-import type { WebSet } from './editor-records.ts';
-import type { Action } from './records.ts';
-import { asRecord } from './values.ts';
+import type { Action } from '../records.ts';
+import { asRecord } from '../values.ts';
+import type { WebSet } from './sets.ts';
 
 const SHOWN_RULES = 6;
 

@@ -1,4 +1,4 @@
-import type { Platform } from './platforms.ts';
+import type { Platform } from '../platforms.ts';
 
 /** The creators' store, as the member site tells the editor of it. Prices are whole yen, times milliseconds. */
 

@@ -1,6 +1,6 @@
+import { textOf } from '../text.ts';
+import { asRecord, numberOr } from '../values.ts';
 import { pickComment, pickGift, pickGifterLevel, pickLikeCount, pickUser } from './live-event.ts';
-import { textOf } from './text.ts';
-import { asRecord, numberOr } from './values.ts';
 
 /**
  * The one record that every handler of live events reads, whatever platform the event came from. An event from a

@@ -1,4 +1,4 @@
-import type { SendGameParam } from './editor-records.ts';
+import type { SendGameParam } from './games.ts';
 
 /** What the member site's browser games say about themselves, and what is stored for them. */
 

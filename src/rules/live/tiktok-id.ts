@@ -1,4 +1,4 @@
-import { textOf } from './text.ts';
+import { textOf } from '../text.ts';
 
 /**
  * The form in which a TikTok id is stored and used to connect: the bare name in lower case, for an id with capitals

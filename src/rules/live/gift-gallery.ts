@@ -1,5 +1,5 @@
-import { cutText, textOf } from './text.ts';
-import { asList, asRecord, isRecord, numberOr } from './values.ts';
+import { cutText, textOf } from '../text.ts';
+import { asList, asRecord, isRecord, numberOr } from '../values.ts';
 
 /** What the member site needs of TikTok's weekly gift gallery, and no more: the events hold far more than that. */
 

@@ -1,4 +1,4 @@
-import { numberOr } from './values.ts';
+import { numberOr } from '../values.ts';
 
 /**
  * Paid messages come in the viewer's currency, and coin rules count yen. A fixed table makes one of the other, so that

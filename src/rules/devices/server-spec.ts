@@ -1,5 +1,5 @@
-import { cutText, textOf } from './text.ts';
-import { asRecord, clamp, isRecord, numberOr } from './values.ts';
+import { cutText, textOf } from '../text.ts';
+import { asRecord, clamp, isRecord, numberOr } from '../values.ts';
 
 /** A set's Minecraft settings. Share codes and templates carry the same record, so its mixed names stay. */
 export interface ServerSpec {

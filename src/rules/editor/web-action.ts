@@ -1,7 +1,7 @@
-import type { WebAction, WebSound } from './editor-records.ts';
-import type { Steps } from './records.ts';
-import { textOf } from './text.ts';
-import { asList, asRecord, numberOr } from './values.ts';
+import type { Steps } from '../records.ts';
+import { textOf } from '../text.ts';
+import { asList, asRecord, numberOr } from '../values.ts';
+import type { WebAction, WebSound } from './rules.ts';
 
 /**
  * A rule as lists show it, whoever holds it: the database and the member site name some of its fields differently, and

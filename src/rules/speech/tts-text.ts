@@ -1,8 +1,8 @@
 /** What is read aloud: the sentence for each event of the live, as the streamer's settings have it. */
-import type { FlatEvent } from './flat-event.ts';
-import { textOf } from './text.ts';
+import type { FlatEvent } from '../live/flat-event.ts';
+import { textOf } from '../text.ts';
+import { numberOr } from '../values.ts';
 import { TTS_KINDS, type TtsKind, type TtsSettings } from './tts-records.ts';
-import { numberOr } from './values.ts';
 
 export type TtsEvent = Pick<FlatEvent, 'nickname' | 'uniqueId' | 'giftName' | 'comment'> & {
   /** Of the gifts. */

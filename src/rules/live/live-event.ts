@@ -1,5 +1,5 @@
-import { textOf } from './text.ts';
-import { asRecord, isRecord, numberOr } from './values.ts';
+import { textOf } from '../text.ts';
+import { asRecord, isRecord, numberOr } from '../values.ts';
 
 /**
  * Takes plain values out of the TikTok LIVE connector's events. Their layout changes with the connector's version, and

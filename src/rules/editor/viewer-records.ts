@@ -1,4 +1,4 @@
-import type { Platform } from './platforms.ts';
+import type { Platform } from '../platforms.ts';
 
 /** What the member site has counted of the streamer's broadcasts, as the editor gets it. Days are "2026-03-05". */
 

@@ -1,0 +1,58 @@
+import type { Platform } from '../platforms.ts';
+
+/** What the editor's page begins with, and how the streamer's lives stand. */
+
+/** What the streamer's lives do now. The member site gives the same page these names. */
+export type LiveStatus = {
+  /** What the program connects again by itself, after a drop or a restart. */
+  returning?: readonly Platform[];
+} & (
+  | { state: 'disconnected'; connected: readonly { platform: Platform }[] }
+  | {
+      state: 'connected';
+      /** The one whose set runs comes first. */
+      connected: readonly { platform: Platform }[];
+      /** Its set, by the id that the list of sets has. Null when that one doesn't know it. Both are the same. */
+      setId: string | null;
+      liveSetId: string | null;
+      liveSetName?: string;
+      gameMismatch: SetMismatch | null;
+    }
+);
+
+/** The Minecraft world of another set runs, and commands go there. The ids are this machine's. */
+export interface SetMismatch {
+  runningSetId: number;
+  runningSetName: string;
+  actionSetId: number;
+  actionSetName: string;
+}
+
+/** What the server knows when it sends the page: globals of the page. */
+export interface BootSettings {
+  /** The streamer's name in realtime commands. */
+  __WE_USERNAME: string;
+  STUDIO_SITE_ORIGIN: string;
+  /** The routes for what the rule window offers of SwitchBot. The member site has them too. */
+  __SB_API_BASE: '/api/switchbot' | '/api/web/switchbot';
+  STUDIO_ME: { email: string; tiktokId: string; avatarUrl: string };
+  /** Two capital letters, or empty. */
+  STUDIO_GIFT_REGION: string;
+  /** Which features the account has. */
+  STUDIO_ALT_PLATFORM: boolean;
+  STUDIO_KICK: boolean;
+  STUDIO_TWITCH: boolean;
+  STUDIO_GAME_SEND: boolean;
+  STUDIO_PAVLOK: boolean;
+  STUDIO_MOBILE_TAB: boolean;
+  /** The phone's camera can be streamed with overlays over it. */
+  STUDIO_ALT_STAGE: boolean;
+  STUDIO_WEB_GAMES: readonly string[];
+  /** The account takes part in the site's partner programme, or sees the way into it. */
+  STUDIO_PARTNER: boolean;
+  STUDIO_PARTNER_ENTRY: boolean;
+  /** There are overlays besides the program's own. */
+  STUDIO_NEW_OVERLAYS: boolean;
+  /** Those that only this account may try out. */
+  STUDIO_OVERLAYS_PREVIEW?: readonly string[];
+}
