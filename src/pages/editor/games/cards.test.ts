@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { GameCategory, SendGame, SetTemplate } from '../../../rules/editor/games.ts';
 import type { WebSet } from '../../../rules/editor/sets.ts';
-import { type GameCard, gpCards, gpGroups, gpNewOf, gpRecentAdd, inOrder, standingOf } from './cards.ts';
-import { gpMine, setGameCard } from './own-sets.ts';
-import { gpGuideSlug } from './window/guide-page.ts';
+import { type GameCard, gameCards, gpNewOf, gpRecentAdd, groupByGame, inOrder, standingOf } from './cards.ts';
+import { setGameCard, setsOfGame } from './own-sets.ts';
+import { guidePageOf } from './window/guide-page.ts';
 
 const categories: GameCategory[] = [
   { id: 1, name: 'Minecraft', icon_url: 'mc', needs_text: ' Java版 \n\n', catch_text: 'ギフトで掘る' },
@@ -32,7 +32,7 @@ const games: SendGame[] = [
   { id: 'quakefold', name: 'Quakefold', mod: true, store: true, web: true, art: 'wide', cover: 'shop' },
   { id: 'other', name: 'Other' },
 ];
-const cards = gpCards(categories, templates, games);
+const cards = gameCards(categories, templates, games);
 const cardOf = (key: string) => cards.find((card) => card.key === key) as GameCard;
 
 test('each way to play a game with something ready for it is a card', () => {
@@ -52,7 +52,7 @@ test('each way to play a game with something ready for it is a card', () => {
   });
   // What only repeats the name says nothing.
   expect(cardOf('cat3')).toMatchObject({ desc: '', preview: true });
-  expect(gpGroups(cards).map(({ name, cards: own }) => [name, own.length])).toEqual([
+  expect(groupByGame(cards).map(({ name, cards: own }) => [name, own.length])).toEqual([
     ['Minecraft', 2],
     ['雑談', 1],
     ['Quakefold', 2],
@@ -90,7 +90,7 @@ test.each<[Partial<WebSet>, own: string[], picture: string | undefined]>([
   [{}, [], undefined],
 ])('the set %j belongs to %j', (fields, own, picture) => {
   const set: WebSet = { id: 1, name: 'set', actionCount: 0, ...fields };
-  expect(cards.filter((card) => gpMine(card, [set], templates).length > 0).map(({ key }) => key)).toEqual(own);
+  expect(cards.filter((card) => setsOfGame(card, [set], templates).length > 0).map(({ key }) => key)).toEqual(own);
   expect(setGameCard(set, cards, templates)?.key).toBe(picture);
 });
 
@@ -100,7 +100,7 @@ test.each([
   ['QUAKEFOLD', 'quakefold'],
   ['サバイバル', null],
 ])('the guide has for %s the page %s', (name, page) => {
-  expect(gpGuideSlug({ name, game: '' })).toBe(page);
+  expect(guidePageOf({ name, game: '' })).toBe(page);
 });
 
 test('a browser game has its own day and picture, and the sets whose rules name it', () => {
@@ -115,13 +115,13 @@ test('a browser game has its own day and picture, and the sets whose rules name 
     path: '/run/',
     added: '2026-08-12',
   };
-  const all = gpCards(categories, templates, games, [game]);
+  const all = gameCards(categories, templates, games, [game]);
   const card = all.find(({ kind }) => kind === 'web') ?? expect.fail();
   expect([card.key, card.cover, gpNewOf(card)]).toEqual(['web:run', 'bear', '2026-08-12']);
   const [own, other] = [['run', 'x'], ['x']].map(
     (webGames, id): WebSet => ({ id, name: '', actionCount: 0, webGames }),
   );
-  expect(gpMine(card, [own, other] as WebSet[], templates)).toEqual([own]);
+  expect(setsOfGame(card, [own, other] as WebSet[], templates)).toEqual([own]);
   expect(setGameCard(own as WebSet, all, templates)).toBe(card);
   expect(setGameCard(other as WebSet, all, templates)).toBeUndefined();
 });

@@ -38,19 +38,19 @@ export type Choice = Readonly<{
 export const GP_WHERE = { pc: 'PCアプリで動く', web: 'ブラウザ・スマホで動く' } as const;
 
 /** By the cards' keys: games that only some sites can set off, and until when a game is on trial. There are none now. */
-const GP_PLAT_FIX: Readonly<Record<string, readonly Platform[]>> = {};
-const GP_BETA_UNTIL: Readonly<Record<string, string>> = {};
+const SITES_OF_GAMES: Readonly<Record<string, readonly Platform[]>> = {};
+const TRIAL_ENDS: Readonly<Record<string, string>> = {};
 
 export function sitesOf({ key }: GameCard): readonly Platform[] {
-  return GP_PLAT_FIX[key] ?? PLATFORMS;
+  return SITES_OF_GAMES[key] ?? PLATFORMS;
 }
 
 export function isOnTrial({ key }: GameCard, now: number): boolean {
-  return now < Date.parse(GP_BETA_UNTIL[key] ?? '');
+  return now < Date.parse(TRIAL_ENDS[key] ?? '');
 }
 
 /** All of them in the order in which they are recommended. */
-export function gpCards(
+export function gameCards(
   categories: readonly GameCategory[],
   templates: readonly SetTemplate[],
   games: readonly SendGame[],
@@ -169,7 +169,7 @@ export interface GameGroup {
   cards: readonly GameCard[];
 }
 
-export function gpGroups(cards: readonly GameCard[]): GameGroup[] {
+export function groupByGame(cards: readonly GameCard[]): GameGroup[] {
   const names = [...new Set(cards.map(({ game }) => game))];
   return names.map((name) => {
     const own = cards.filter(({ game }) => game === name);

@@ -5,8 +5,8 @@ import { retrySendGames, sendGames } from '../pc-games/index.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { sets } from '../sets/index.ts';
-import { type GameCard, gpCards, type Popularity, webCard } from './cards.ts';
-import { gpMine } from './own-sets.ts';
+import { type GameCard, gameCards, type Popularity, webCard } from './cards.ts';
+import { setsOfGame } from './own-sets.ts';
 import { webGames } from './web/web-games.ts';
 
 /** The games that sets can be made for, as the member site has them. */
@@ -41,7 +41,7 @@ export const templates = computed(() => catalogue.value.value?.templates ?? []);
 /** Null until they are known. */
 export const games = computed(() => {
   const { value } = catalogue.value;
-  return value && gpCards(value.categories, value.templates, sendGames.value ?? [], webGames());
+  return value && gameCards(value.categories, value.templates, sendGames.value ?? [], webGames());
 });
 
 export function gameByKey(key: string): GameCard | undefined {
@@ -50,7 +50,7 @@ export function gameByKey(key: string): GameCard | undefined {
 }
 
 export function ownSetsOf(card: GameCard) {
-  return gpMine(card, sets.value ?? [], templates.value);
+  return setsOfGame(card, sets.value ?? [], templates.value);
 }
 
 export async function gpLoad(): Promise<void> {

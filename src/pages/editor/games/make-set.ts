@@ -28,15 +28,15 @@ export function gpInfo(key: string, wrong = '', onMade?: OnMade): void {
   if (card) gameWindow.value = { is: 'info', card, wrong, onMade };
 }
 
-export function gpClose(): void {
+export function closeGameWindow(): void {
   gameWindow.value = null;
 }
 
 /** Makes a set at once, unless there is something to choose. */
-export async function gpNew(key: string, onMade?: OnMade): Promise<void> {
+export async function makeSetOrAsk(key: string, onMade?: OnMade): Promise<void> {
   const card = gameByKey(key);
   const [choice, ...others] = card?.tpls ?? [];
-  if (card && choice && others.length === 0) await gpCreate(card, choice, { onMade });
+  if (card && choice && others.length === 0) await makeSetOfChoice(card, choice, { onMade });
   else gpInfo(key, '', onMade);
 }
 
@@ -46,7 +46,7 @@ interface MakeOptions {
   onMade?: OnMade | undefined;
 }
 
-export async function gpCreate(
+export async function makeSetOfChoice(
   card: GameCard,
   choice: Choice,
   { isSure = false, onMade }: MakeOptions = {},
@@ -74,7 +74,7 @@ export async function gpCreate(
       else pcToast(made.reason);
       return;
     }
-    if (isInWindow) gpClose();
+    if (isInWindow) closeGameWindow();
     showMade(made, isInWindow || isStillHere(), onMade);
   } finally {
     creation.value = null;

@@ -7,7 +7,7 @@ import type { GameCard } from './cards.ts';
 type Templates = readonly SetTemplate[];
 
 /** The streamer's own sets of a game. */
-export function gpMine({ kind, name, tpls }: GameCard, sets: readonly WebSet[], templates: Templates): WebSet[] {
+export function setsOfGame({ kind, name, tpls }: GameCard, sets: readonly WebSet[], templates: Templates): WebSet[] {
   return sets.filter((set) => {
     if (kind === 'web') return tpls.some((one) => 'webGame' in one && set.webGames?.includes(one.webGame.id));
     if (kind === 'mod') return set.categoryName === name;

@@ -7,7 +7,7 @@ import { restoreFilters } from './find/filters.ts';
 import { registerPane } from './find/panes.ts';
 import { PickupShelf, pickupCount } from './pickup/pickup-shelf.tsx';
 import { followFrames, previewAuto, previewsSound } from './previews/switches.ts';
-import { previewReports, pvModeResetAll } from './previews/test-mode.ts';
+import { endPreviewTest, previewReports } from './previews/test-mode.ts';
 import { OverlayTab } from './tab/overlay-tab.tsx';
 import { followCards, shownCards } from './tab/shown-cards.ts';
 import { previewSite, restoreTests } from './test-sends/send.ts';
@@ -37,7 +37,7 @@ export const previewHost = {
 };
 
 export function startOverlayCards(): void {
-  registerTab({ name: 'overlay', label: 'オーバーレイ', view: OverlayTab, onLeave: pvModeResetAll });
+  registerTab({ name: 'overlay', label: 'オーバーレイ', view: OverlayTab, onLeave: endPreviewTest });
   registerUndo(() => {
     const { id, record } = lastChange.value ?? {};
     const isInView = shownCards.value.some((card) => card.id === id || card.kind?.id === id);

@@ -1,6 +1,6 @@
 import { setNeeds } from '../rule-list/index.ts';
 import { Button, Panel, TX } from '../ui/index.ts';
-import { isCodeShown, RBX, rbxIssueCode, rbxOpenGame, rbxUnlink } from './roblox.ts';
+import { isCodeShown, openRobloxGame, RBX, showLinkCode, unlinkRoblox } from './roblox.ts';
 
 /** Beside an open set that reaches Roblox, and wherever there is a link. */
 export function RobloxPanel() {
@@ -23,16 +23,16 @@ export function RobloxPanel() {
       {enabled === false && <p class="panel-bad">サーバーの準備がまだです（ゲームから取りに来られません）</p>}
       <div class="panel-buttons">
         {opensGame ? (
-          <Button kind="main" icon="play" onPress={() => rbxOpenGame('fendaro')}>
+          <Button kind="main" icon="play" onPress={() => openRobloxGame('fendaro')}>
             Fendaroを開く
           </Button>
         ) : (
-          <Button kind={paired ? 'quiet' : 'normal'} onPress={rbxIssueCode}>
+          <Button kind={paired ? 'quiet' : 'normal'} onPress={showLinkCode}>
             {paired ? '別のRobloxとつなぎ直す' : 'Robloxとつなぐ'}
           </Button>
         )}
         {paired && (
-          <Button kind="danger" onPress={rbxUnlink}>
+          <Button kind="danger" onPress={unlinkRoblox}>
             解除
           </Button>
         )}

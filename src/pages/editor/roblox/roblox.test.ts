@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RobloxState } from '../../../rules/devices/device-records.ts';
-import { rbxLaunchOf } from './roblox.ts';
+import { launchAddress } from './roblox.ts';
 import { codeNote } from './roblox-panel.tsx';
 
 const state: RobloxState = { allowed: true, picks: [], launch: { fendaro: 'https://r/?launchData=7' } };
@@ -14,7 +14,7 @@ test.each<[string, Partial<RobloxState>, string | null]>([
   ['fendaro', codeUntil(61_000), null],
   ['fendaro', { ...codeUntil(90_000), launch: { fendaro: 'https://r/' } }, null],
 ])('the game "%s" of %o opens at %s', (game, change, address) => {
-  expect(rbxLaunchOf(game, { ...state, ...change }, 1_000)).toBe(address);
+  expect(launchAddress(game, { ...state, ...change }, 1_000)).toBe(address);
 });
 
 test.each([

@@ -64,13 +64,13 @@ async function order(path: 'code' | 'unlink'): Promise<Answer<RobloxState>> {
   return answer;
 }
 
-export async function rbxIssueCode(): Promise<void> {
+export async function showLinkCode(): Promise<void> {
   const answer = await order('code');
   if (answer.ok) isCodeShown.value = true;
   else pcToast(failureText(answer, '番号を作れませんでした'));
 }
 
-export async function rbxUnlink(): Promise<void> {
+export async function unlinkRoblox(): Promise<void> {
   const question = 'Robloxとのつながりを解除しますか？（ゲームの画面でもう一度番号を入れると、またつなげます）';
   if (!(await appConfirm(question, { okLabel: '解除する', danger: true }))) return;
   const answer = await order('unlink');
@@ -78,14 +78,14 @@ export async function rbxUnlink(): Promise<void> {
 }
 
 /** Where the game opens, already linked. Null when that takes a new code. */
-export function rbxLaunchOf(game: string, { launch, paired, code }: RobloxState, now: number): string | null {
+export function launchAddress(game: string, { launch, paired, code }: RobloxState, now: number): string | null {
   const address = launch?.[game];
   if (!address) return null;
   if (paired) return address;
   return code && code.expiresAt - now > CODE_LEFT_MS && address.indexOf('launchData=') > 0 ? address : null;
 }
 
-export async function rbxOpenGame(game: string): Promise<void> {
+export async function openRobloxGame(game: string): Promise<void> {
   const { allowed, launch, paired } = RBX.peek();
   if (!allowed || !launch?.[game]) {
     pcToast('このゲームはまだ開けません');
@@ -93,9 +93,9 @@ export async function rbxOpenGame(game: string): Promise<void> {
   }
   // The code goes along in the address.
   if (!paired) isCodeShown.value = false;
-  const known = rbxLaunchOf(game, RBX.peek(), Date.now());
+  const known = launchAddress(game, RBX.peek(), Date.now());
   const answer = known ? null : await order('code');
-  const address = known ?? rbxLaunchOf(game, RBX.peek(), Date.now());
+  const address = known ?? launchAddress(game, RBX.peek(), Date.now());
   if (address && (known || answer?.ok)) window.open(address, '_blank', 'noopener');
   else if (answer) pcToast(failureText(answer, 'ゲームを開けませんでした'));
 }

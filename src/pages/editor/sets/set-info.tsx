@@ -2,7 +2,7 @@ import type { WebSet } from '../../../rules/editor/sets.ts';
 import { TriggerPicture } from '../gifts/index.ts';
 import { Icon, Mark } from '../ui/index.ts';
 import { setInUse } from './set-marks.ts';
-import { gpStamp } from './set-times.ts';
+import { dayAndTime } from './set-times.ts';
 
 /** What tells one set from another of the same game. */
 export function SetInfo({ set }: { set: WebSet }) {
@@ -32,7 +32,7 @@ export function SetInfo({ set }: { set: WebSet }) {
 function lastUse(set: WebSet): string {
   const { usedAt, updatedAt = '' } = set;
   const now = new Date();
-  if (usedAt) return `最後に使った ${gpStamp(usedAt, now)}`;
-  const updated = `更新 ${gpStamp(updatedAt, now)}`;
+  if (usedAt) return `最後に使った ${dayAndTime(usedAt, now)}`;
+  const updated = `更新 ${dayAndTime(updatedAt, now)}`;
   return 'usedAt' in set ? `まだ使っていない・${updated}` : updated;
 }

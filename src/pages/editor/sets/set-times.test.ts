@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { gpStamp } from './set-times.ts';
+import { dayAndTime } from './set-times.ts';
 
 test.each([
   ['2026-01-01 08:05:00', 'きょう 08:05'],
@@ -8,5 +8,5 @@ test.each([
   ['2026-01-02 00:01:00', 'きょう 00:01'],
   ['', ''],
 ])('%s reads as "%s"', (time, expected) => {
-  expect(gpStamp(time, new Date(2026, 0, 1, 0, 30))).toBe(expected);
+  expect(dayAndTime(time, new Date(2026, 0, 1, 0, 30))).toBe(expected);
 });

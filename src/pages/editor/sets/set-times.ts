@@ -6,7 +6,7 @@ export function gpRecent({ usedAt = '', updatedAt = '' }: WebSet): string {
 }
 
 /** "きょう 08:05", "12/3 21:40". Empty for what is no time. */
-export function gpStamp(time: string, now: Date): string {
+export function dayAndTime(time: string, now: Date): string {
   const date = new Date(time.replace(' ', 'T'));
   if (Number.isNaN(date.getTime())) return '';
   const day = dayOf(date) >= dayOf(now) ? 'きょう' : dayOf(date) === dayOf(now, -1) ? 'きのう' : '';

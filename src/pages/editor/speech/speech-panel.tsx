@@ -18,13 +18,13 @@ import { EngineState } from './engine-state.tsx';
 import { isPanelOpen, message } from './messages.ts';
 import { NgWordsField } from './ng-words.tsx';
 import { isOn, toggleKind, toggleTtsOn, tts } from './tts.ts';
-import { engine, speakers, stopReading, trySample, vvWatch } from './voicevox.ts';
+import { engine, speakers, stopReading, trySample, watchEngine } from './voicevox.ts';
 
 /** What is read, by whom, and how. Everything saves itself. */
 export function SpeechPanel({ close }: { close(): void }) {
   useEffect(() => {
     isPanelOpen.value = true;
-    const endWatch = vvWatch();
+    const endWatch = watchEngine();
     return () => {
       isPanelOpen.value = false;
       endWatch();

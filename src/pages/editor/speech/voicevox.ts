@@ -13,7 +13,7 @@ const NOT_REACHED = 'アプリの読み上げに届きませんでした。も�
 export const engine = signal<VoicevoxStatus | null>(null);
 export const speakers = signal<readonly VoicevoxSpeaker[]>([]);
 
-export async function vvLoad(): Promise<void> {
+export async function readEngine(): Promise<void> {
   // An engine that can't run is no failure of the question.
   const { status, data } = await ask('GET', '/api/tts/vv/status');
   if (status) engine.value = status === 200 ? (data as unknown as VoicevoxStatus) : null;
@@ -23,14 +23,14 @@ export async function vvLoad(): Promise<void> {
 }
 
 /** Gives the way to end it. */
-export function vvWatch(): () => void {
-  void vvLoad();
-  const timer = setInterval(vvLoad, WATCH_MS);
+export function watchEngine(): () => void {
+  void readEngine();
+  const timer = setInterval(readEngine, WATCH_MS);
   return () => clearInterval(timer);
 }
 
 /** Gives the answer's fields; null when the reader wasn't reached, and then it has said so. */
-export async function vvPost(action: 'refresh' | 'test' | 'retry' | 'stop', body: object = {}) {
+export async function tellEngine(action: 'refresh' | 'test' | 'retry' | 'stop', body: object = {}) {
   const { ok, data } = await ask('POST', `/api/tts/vv/${action}`, { body });
   if (!ok) ttsMsg(NOT_REACHED);
   return ok ? data : null;
@@ -45,14 +45,14 @@ const READ_BY = {
 
 export async function trySample(kind: TtsKind, settings: TtsSettings): Promise<void> {
   ttsMsg('作っています…');
-  const answer = await vvPost('test', { speaker: settings.vvSpeaker, settings, kind });
+  const answer = await tellEngine('test', { speaker: settings.vvSpeaker, settings, kind });
   if (answer) ttsMsg(READ_BY[answer.how as keyof typeof READ_BY] ?? NOT_REACHED);
 }
 
 export async function stopReading(): Promise<void> {
-  if (await vvPost('stop')) ttsMsg('止めて、待ちを消しました');
+  if (await tellEngine('stop')) ttsMsg('止めて、待ちを消しました');
 }
 
 export async function installNow(): Promise<void> {
-  if (await vvPost('retry')) setTimeout(vvLoad, RETRY_LOOK_MS);
+  if (await tellEngine('retry')) setTimeout(readEngine, RETRY_LOOK_MS);
 }

@@ -1,10 +1,10 @@
 import { Button } from '../ui/index.ts';
-import { PV, pavlokBtSettings, pavlokConnect, pavlokForget, pavlokPairNow } from './wristband.ts';
+import { pavlokBtSettings, pavlokConnect, pavlokForget, pavlokPairNow, wristbandNow } from './wristband.ts';
 import { WristbandChoices } from './wristband-panel.tsx';
 
 /** In the account panel: whether Windows knows the wristband. */
 export function RegistrationBox() {
-  const { state, pair, name, savedName } = PV.value;
+  const { state, pair, name, savedName } = wristbandNow.value;
   if (!pair) return null;
   const isBusy = state === 'connecting' || pair === 'pairing' || pair === 'checking';
   const isPaired = pair === 'paired';

@@ -1,15 +1,15 @@
 import { setNeeds } from '../rule-list/index.ts';
 import { Button, Panel, TX } from '../ui/index.ts';
 import {
-  PV,
-  PV_CHOICES,
+  isLinked,
   pavlokBtSettings,
   pavlokConnect,
   pavlokForget,
   pavlokPairNow,
   pavlokTest,
-  pvAlive,
   type Wristband,
+  wristbandNow,
+  wristbandsInRange,
 } from './wristband.ts';
 
 const LAMPS = { connected: 'active', connecting: 'pending', reconnecting: 'pending', disconnected: 'idle' } as const;
@@ -25,12 +25,12 @@ const isRegistering = ({ state, pair }: Wristband) => state === 'connected' && p
 
 /** Beside an open set that reaches the wristband, and wherever there is a line that could drop. */
 export function WristbandPanel() {
-  const wristband = PV.value;
+  const wristband = wristbandNow.value;
   const { state, savedName } = wristband;
-  if (!setNeeds.value.pavlok && !pvAlive(wristband)) return null;
+  if (!setNeeds.value.pavlok && !isLinked(wristband)) return null;
   const isBad = isUnregistered(wristband);
   const word = wordOf(wristband);
-  const message = messageOf(wristband, PV_CHOICES.value.length > 0);
+  const message = messageOf(wristband, wristbandsInRange.value.length > 0);
   const isConnecting = state === 'connecting';
   return (
     <Panel title="Pavlok" lamp={{ is: isBad ? 'bad' : isRegistering(wristband) ? 'pending' : LAMPS[state], word }}>
@@ -46,7 +46,7 @@ export function WristbandPanel() {
         ) : (
           <Button
             // Those that were found are the next step.
-            kind={PV_CHOICES.value.length > 0 ? 'quiet' : 'normal'}
+            kind={wristbandsInRange.value.length > 0 ? 'quiet' : 'normal'}
             busy={isConnecting}
             onPress={() => pavlokConnect()}
           >
@@ -66,9 +66,9 @@ export function WristbandPanel() {
 
 /** Those in range, when the streamer has to say which is his. */
 export function WristbandChoices() {
-  const { state } = PV.value;
+  const { state } = wristbandNow.value;
   if (state === 'connected' || state === 'connecting') return null;
-  return PV_CHOICES.value.map(({ id, name }) => (
+  return wristbandsInRange.value.map(({ id, name }) => (
     <Button key={id} onPress={() => pavlokConnect(id)}>
       {`${name || id} につなぐ`}
     </Button>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { applied, pvErrText, type Wristband } from './wristband.ts';
+import { applied, type Wristband, whyWristbandFailed } from './wristband.ts';
 
 const before: Wristband = {
   state: 'connected',
@@ -29,5 +29,5 @@ test.each([
   [401, { error: 'ログインしてください' }, /ログインし直して/],
   [0, {}, /^読み込めませんでした/],
 ])('a failure with the status %i and %o is told in words that help', (status, data, words) => {
-  expect(pvErrText({ ok: false, status, data, message: '' })).toMatch(words);
+  expect(whyWristbandFailed({ ok: false, status, data, message: '' })).toMatch(words);
 });

@@ -15,25 +15,25 @@ const PAIR_LIMIT_MS = 110_000;
 export type Wristband = Pick<PavlokStatus, 'state' | 'name' | 'error'> &
   Partial<Pick<PavlokStatus, 'savedName' | 'pair' | 'pairError'>>;
 
-export const PV = signal<Wristband>({ state: 'disconnected', name: '', error: '' });
+export const wristbandNow = signal<Wristband>({ state: 'disconnected', name: '', error: '' });
 /** In range, while none is remembered: the streamer knows his own. */
-export const PV_CHOICES = signal<readonly { id: string; name: string }[]>([]);
+export const wristbandsInRange = signal<readonly { id: string; name: string }[]>([]);
 
-export const pvAlive = ({ state }: Wristband) => state === 'connected' || state === 'reconnecting';
+export const isLinked = ({ state }: Wristband) => state === 'connected' || state === 'reconnecting';
 
 /** A connect doesn't tell of the remembered wristband, and a failure of nothing else. */
 export function applied(before: Wristband, { savedName, pair, pairError, ...news }: Wristband): Wristband {
   const registration = pair ? { pair, pairError: pairError ?? '' } : before.pair && before;
   return {
     ...news,
-    error: pvJa(news.error),
+    error: inJapanese(news.error),
     savedName: savedName ?? before.savedName ?? '',
     ...(registration && { pair: registration.pair, pairError: registration.pairError ?? '' }),
   };
 }
 
 /** What the browser behind the program says in English, and what to do then. */
-export function pvJa(text: string): string {
+export function inJapanese(text: string): string {
   if (/cancelled the requestDevice|NotFoundError|No devices found/i.test(text)) {
     return 'Pavlok が見つかりませんでした。Pavlok のボタンを押して起こし、スマホの Pavlok アプリを閉じてから、もう一度押してください';
   }
@@ -44,15 +44,15 @@ export function pvJa(text: string): string {
 }
 
 /** What only a technician would understand helps nobody here. */
-export function pvErrText(answer: Failure): string {
+export function whyWristbandFailed(answer: Failure): string {
   const { error } = answer.data;
-  const text = answer.status !== 401 && typeof error === 'string' ? pvJa(error) : '';
+  const text = answer.status !== 401 && typeof error === 'string' ? inJapanese(error) : '';
   return /\P{ASCII}/u.test(text) ? text : whyUnread(answer);
 }
 
 function take(answer: Answer<Partial<PavlokStatus>>) {
-  const news = answer.ok ? answer.data : { error: pvErrText(answer) };
-  PV.value = applied(PV.peek(), { state: 'disconnected', name: '', error: '', ...news });
+  const news = answer.ok ? answer.data : { error: whyWristbandFailed(answer) };
+  wristbandNow.value = applied(wristbandNow.peek(), { state: 'disconnected', name: '', error: '', ...news });
 }
 
 export function followWristband(): void {
@@ -70,31 +70,31 @@ interface Connected extends Partial<PavlokStatus> {
 
 export async function pavlokConnect(deviceId = ''): Promise<void> {
   batch(() => {
-    PV_CHOICES.value = [];
-    PV.value = applied(PV.peek(), { state: 'connecting', name: '', error: '' });
+    wristbandsInRange.value = [];
+    wristbandNow.value = applied(wristbandNow.peek(), { state: 'connecting', name: '', error: '' });
   });
   const options = { body: deviceId ? { deviceId } : {}, limitMs: CONNECT_LIMIT_MS };
   const answer = await ask<Connected>('POST', `${PATH}/connect`, options);
   batch(() => {
-    if (answer.ok && answer.data.needChoice) PV_CHOICES.value = answer.data.devices ?? [];
+    if (answer.ok && answer.data.needChoice) wristbandsInRange.value = answer.data.devices ?? [];
     take(answer);
   });
-  const { state, error } = PV.peek();
+  const { state, error } = wristbandNow.peek();
   if (state !== 'connected' && error) pcToast(error);
 }
 
 /** Tells the streamer when it isn't done. */
 async function order(path: string): Promise<boolean> {
   const answer = await ask('POST', `${PATH}/${path}`);
-  if (!answer.ok) pcToast(pvErrText(answer));
+  if (!answer.ok) pcToast(whyWristbandFailed(answer));
   return answer.ok;
 }
 
 export async function pavlokForget(): Promise<void> {
   if (!(await order('forget'))) return;
   batch(() => {
-    PV.value = { ...PV.peek(), savedName: '' };
-    PV_CHOICES.value = [];
+    wristbandNow.value = { ...wristbandNow.peek(), savedName: '' };
+    wristbandsInRange.value = [];
   });
   pcToast('覚えていた Pavlok を忘れました（つながっていれば切りました）。「Pavlokとつなぐ」で選び直してください');
 }
@@ -104,9 +104,9 @@ export const pavlokBtSettings = () => order('bt-settings');
 
 /** Whoever connects is registered at once. */
 export async function pavlokPairNow(): Promise<void> {
-  if (PV.peek().state !== 'connected') return pavlokConnect();
-  PV.value = { ...PV.peek(), pair: 'pairing', pairError: '' };
+  if (wristbandNow.peek().state !== 'connected') return pavlokConnect();
+  wristbandNow.value = { ...wristbandNow.peek(), pair: 'pairing', pairError: '' };
   const answer = await ask<Partial<PavlokStatus>>('POST', `${PATH}/pair`, { limitMs: PAIR_LIMIT_MS });
   const { pair = 'failed', pairError = '' } = answer.ok ? answer.data : {};
-  PV.value = { ...PV.peek(), pair, pairError };
+  wristbandNow.value = { ...wristbandNow.peek(), pair, pairError };
 }

@@ -2,14 +2,14 @@ import { element } from '../shared/page-faces.ts';
 import { esc } from '../shared/text.ts';
 
 /** How long a band stays after its last gift. */
-const GF_STAY = 3500;
+const STAY_MS = 3500;
 /** Timers of a hidden page run late, and a band that is long over must not count on. */
-const GF_COMBO = 3000;
+const LATE_MS = 3000;
 /** The band leaves within this time. */
 const LEAVE_MS = 700;
 const MOST = 99_999;
 
-const GF_AVATAR =
+const NO_PICTURE =
   '<svg viewBox="0 0 24 24" fill="#d6d9e0" aria-hidden="true"><circle cx="12" cy="9" r="4.6"/><path d="M2.5 24a9.5 8.5 0 0 1 19 0z"/></svg>';
 
 export interface Sent {
@@ -32,33 +32,33 @@ interface Band {
   t: ReturnType<typeof setTimeout> | undefined;
 }
 
-let gfLayer: HTMLElement | null = null;
-let gfCur: Band | null = null;
+let bandLayer: HTMLElement | null = null;
+let shownBand: Band | null = null;
 
 /** Shows a band in place of the one before, or counts up the one that is there. */
-export function gfShow(sent: Sent): void {
+export function showBand(sent: Sent): void {
   const now = Date.now();
-  if (gfCur?.key === sent.key && now - gfCur.last < GF_COMBO + GF_STAY) {
-    countUp(gfCur, sent.count, now);
+  if (shownBand?.key === sent.key && now - shownBand.last < LATE_MS + STAY_MS) {
+    countUp(shownBand, sent.count, now);
     return;
   }
   // It measures the list, which is quick as long as nothing has changed in the page.
-  const layer = gfPlace();
-  if (gfCur) gfHide(gfCur);
+  const layer = placeLayer();
+  if (shownBand) hideBand(shownBand);
   const el = bandOf(sent);
   layer.append(el);
-  gfFit(el);
+  fitNames(el);
   // Its first state must have been seen, or it is there at once instead of coming in.
   el.getBoundingClientRect();
   el.classList.add('on');
-  gfCur = { key: sent.key, count: sent.count, last: now, el, t: undefined };
-  gfStay(gfCur);
+  shownBand = { key: sent.key, count: sent.count, last: now, el, t: undefined };
+  letBandStay(shownBand);
 }
 
 /** The streamer has switched the band off. */
-export function gfClear(): void {
-  if (gfCur) gfHide(gfCur);
-  gfCur = null;
+export function clearBand(): void {
+  if (shownBand) hideBand(shownBand);
+  shownBand = null;
 }
 
 function countUp(band: Band, more: number, now: number): void {
@@ -72,18 +72,18 @@ function countUp(band: Band, more: number, now: number): void {
     count.getBoundingClientRect();
     count.classList.add('bump');
   }
-  gfStay(band);
+  letBandStay(band);
 }
 
-function gfStay(band: Band): void {
+function letBandStay(band: Band): void {
   clearTimeout(band.t);
   band.t = setTimeout(() => {
-    gfHide(band);
-    if (gfCur === band) gfCur = null;
-  }, GF_STAY);
+    hideBand(band);
+    if (shownBand === band) shownBand = null;
+  }, STAY_MS);
 }
 
-function gfHide({ el, t }: Band): void {
+function hideBand({ el, t }: Band): void {
   clearTimeout(t);
   el.classList.remove('on');
   el.classList.add('off');
@@ -94,16 +94,16 @@ function bandOf({ count, picture, label, who, avatar }: Sent): HTMLElement {
   const el = document.createElement('div');
   el.className = 'qvr-gf-t';
   const face = avatar && `<img src="${esc(avatar)}" alt="">`;
-  el.innerHTML = `<div class="qvr-gf-ln qvr-gf-tt">${picture}<span class="qvr-gf-lbl">${esc(label.replace(/\n/g, ''))}</span><span class="qvr-gf-ct">x${count}</span></div><div class="qvr-gf-ln qvr-gf-st"><span class="qvr-gf-av">${GF_AVATAR}${face}</span><span class="qvr-gf-lbl">${esc(who)}</span></div>`;
+  el.innerHTML = `<div class="qvr-gf-ln qvr-gf-tt">${picture}<span class="qvr-gf-lbl">${esc(label.replace(/\n/g, ''))}</span><span class="qvr-gf-ct">x${count}</span></div><div class="qvr-gf-ln qvr-gf-st"><span class="qvr-gf-av">${NO_PICTURE}${face}</span><span class="qvr-gf-lbl">${esc(who)}</span></div>`;
   return el;
 }
 
 /** Lays the layer over the list as it stands now. The band is measured in its letters, which follow the list's size. */
-function gfPlace(): HTMLElement {
-  if (!gfLayer) {
-    gfLayer = document.createElement('div');
-    gfLayer.id = 'qvr-gf';
-    document.body.append(gfLayer);
+function placeLayer(): HTMLElement {
+  if (!bandLayer) {
+    bandLayer = document.createElement('div');
+    bandLayer.id = 'qvr-gf';
+    document.body.append(bandLayer);
   }
   const {
     left = 0,
@@ -111,18 +111,18 @@ function gfPlace(): HTMLElement {
     width = innerWidth,
     height = innerHeight,
   } = element('pages')?.getBoundingClientRect() ?? {};
-  Object.assign(gfLayer.style, {
+  Object.assign(bandLayer.style, {
     left: `${left}px`,
     top: `${top}px`,
     width: `${width}px`,
     height: `${height}px`,
     fontSize: `${Math.min(width * 0.07, height * 0.24)}px`,
   });
-  return gfLayer;
+  return bandLayer;
 }
 
 /** Long names become smaller, down to 40 %. */
-function gfFit(el: HTMLElement): void {
+function fitNames(el: HTMLElement): void {
   for (const line of el.querySelectorAll<HTMLElement>('.qvr-gf-ln')) {
     const label = line.querySelector('.qvr-gf-lbl');
     if (!label) continue;

@@ -2,14 +2,14 @@ import { ruleMatcher, triggerTypeOf } from '../../../rules/matching/trigger-matc
 import { textOf } from '../../../rules/text.ts';
 import { asRecord, clamp, countOf } from '../../../rules/values.ts';
 import { esc } from '../shared/text.ts';
-import { gfShow } from './feed-band.ts';
+import { showBand } from './feed-band.ts';
 import type { ListRow } from './roulette-items.ts';
 import { settingsInForce } from './settings.ts';
 import { state } from './state.ts';
 import { triggerIconHtml } from './trigger-icon.ts';
 
 /** Gifts have an event of their own. */
-const GF_FEED_TYPES: readonly unknown[] = ['like', 'follow', 'subscribe', 'chat', 'comment'];
+const TYPES_BESIDE_GIFTS: readonly unknown[] = ['like', 'follow', 'subscribe', 'chat', 'comment'];
 /** The editor's cards whose test sends are meant for this band. */
 const TEST_TARGETS: readonly unknown[] = ['ranking', 'giftfeed'];
 
@@ -19,15 +19,15 @@ type Fields = Readonly<Record<string, unknown>>;
 export function giftFeed(event: unknown): void {
   quietly(() => {
     const gift = asRecord(event);
-    if (!gfOn() || (gift.target && !TEST_TARGETS.includes(gift.target))) return;
+    if (!isFeedOn() || (gift.target && !TEST_TARGETS.includes(gift.target))) return;
     const name = text(gift.giftName);
-    const rows = gfGiftActs();
+    const rows = giftRows();
     const listed = rows.find(isFor(gift));
     // The test of a gift that isn't listed shows some row, for the same gift always the same.
     const row = listed ?? (gift.test === true ? rows[hashOf(name) % rows.length] : undefined);
     if (!row) return;
     const picture = row.giftImg || (listed && gift.imageUrl);
-    gfShow({
+    showBand({
       ...senderOf(gift, name || text(gift.giftId)),
       count: clamp(Math.trunc(countOf(gift.count)), 1, 9999),
       picture: picture ? imageHtml(picture) : '',
@@ -40,13 +40,13 @@ export function giftFeed(event: unknown): void {
 export function feedAction(event: unknown): void {
   quietly(() => {
     const happened = asRecord(event);
-    if (!gfOn() || !GF_FEED_TYPES.includes(happened.triggerType)) return;
-    const row = gfFindFeedAction(happened);
+    if (!isFeedOn() || !TYPES_BESIDE_GIFTS.includes(happened.triggerType)) return;
+    const row = rowSetOff(happened);
     if (!row) return;
-    gfShow({
+    showBand({
       ...senderOf(happened, `${row.triggerType}|${row.name}`),
       count: 1,
-      picture: gfIconHtml(row),
+      picture: rowIconHtml(row),
       label: text(row.name),
     });
   });
@@ -66,7 +66,7 @@ function listData() {
   return state.baseData ?? state.lastData;
 }
 
-function gfOn(): boolean {
+function isFeedOn(): boolean {
   return settingsInForce(listData()).giftFeedEnabled === true;
 }
 
@@ -75,7 +75,7 @@ function listedRows(): ListRow[] {
 }
 
 /** Rules on coins name no gift. */
-function gfGiftActs(): ListRow[] {
+function giftRows(): ListRow[] {
   return listedRows().filter(
     ({ giftName, triggerType, triggerData }) =>
       giftName != null && (triggerType ?? 'gift') === 'gift' && triggerData?.giftMode !== 'coin',
@@ -92,7 +92,7 @@ function isFor({ giftId, giftName }: Fields): (row: ListRow) => boolean {
 }
 
 /** Several rules may have one name. Then count and keyword tell them apart. */
-function gfFindFeedAction({ triggerType, name, count, keyword }: Fields): ListRow | undefined {
+function rowSetOff({ triggerType, name, count, keyword }: Fields): ListRow | undefined {
   const type = triggerTypeOf(text(triggerType));
   const named = listedRows().filter((row) => triggerTypeOf(row.triggerType) === type && text(row.name) === text(name));
   return named.find((row) => text(row.count) === text(count) && text(row.keyword) === text(keyword)) ?? named[0];
@@ -115,7 +115,7 @@ function imageHtml(address: unknown): string {
 }
 
 /** The row's own icon, without the number or the word that stand on it in the list. */
-function gfIconHtml(row: ListRow): string {
+function rowIconHtml(row: ListRow): string {
   const parsed = document.createElement('template');
   parsed.innerHTML = triggerIconHtml(row);
   const icon = parsed.content.querySelector('.ico');

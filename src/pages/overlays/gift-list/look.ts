@@ -1,7 +1,7 @@
 import { textOf } from '../../../rules/text.ts';
 import { element, type GiftListSettings } from '../shared/page-faces.ts';
 import { applyBackground } from './background.ts';
-import { gfClear } from './feed-band.ts';
+import { clearBand } from './feed-band.ts';
 import { limited, withDefaults } from './settings.ts';
 
 const FONT_FAMILY_CSS: Readonly<Record<string, string>> = {
@@ -61,7 +61,7 @@ export function applySettings(settings: GiftListSettings | null): void {
       '--side-gap': `${limited(s.sideGap, 0, 60)}px`,
     },
   );
-  if (!s.giftFeedEnabled) gfClear();
+  if (!s.giftFeedEnabled) clearBand();
   applyBackground(s);
 }
 

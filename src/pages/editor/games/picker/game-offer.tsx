@@ -1,7 +1,7 @@
 import { awaitSecondPress } from '../../sets/index.ts';
 import type { GameCard } from '../cards.ts';
 import { ownSetsOf } from '../catalogue.ts';
-import { creation, gpInfo, gpNew, type OnMade } from '../make-set.ts';
+import { creation, gpInfo, makeSetOrAsk, type OnMade } from '../make-set.ts';
 import { GameTile } from './game-tile.tsx';
 
 interface GameOfferProps {
@@ -25,7 +25,7 @@ export function GameOffer({ card, badge, label, onMade }: GameOfferProps) {
       onInfo={() => gpInfo(card.key, '', onMade)}
       onNew={(event) => {
         awaitSecondPress(event);
-        return gpNew(card.key, onMade);
+        return makeSetOrAsk(card.key, onMade);
       }}
     />
   );

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
 import { Chip, Empty, Failed, Picture, Reading, Select } from '../../ui/index.ts';
-import { type CardOrder, type GameCard, gpGroups, inOrder } from '../cards.ts';
+import { type CardOrder, type GameCard, groupByGame, inOrder } from '../cards.ts';
 import { games, gamesState, gpLoad, gpPopRead, popularity, popularityState } from '../catalogue.ts';
 import { GameOffer } from './game-offer.tsx';
 
@@ -37,7 +37,7 @@ const order = signal<CardOrder>('rec');
 /** The last one that was chosen: what it needs may still be on its way. */
 let wished: CardOrder = 'rec';
 
-async function gpSetSort(chosen: CardOrder) {
+async function chooseOrder(chosen: CardOrder) {
   wished = chosen;
   if (chosen === 'pop') await gpPopRead(true);
   if (wished === chosen) order.value = chosen === 'pop' && !popularity.value ? 'rec' : chosen;
@@ -57,7 +57,7 @@ function OrderSelect() {
         { value: 'pop', label: isMissing ? '人気順（ここでは使えません）' : '人気順', disabled: isMissing },
         { value: 'new', label: '新しい順' },
       ]}
-      onChange={gpSetSort}
+      onChange={chooseOrder}
     />
   );
 }
@@ -71,7 +71,7 @@ function Games({ cards }: { cards: readonly GameCard[] }) {
   const height = useRef(0);
   if (cards.length === 0) return <Empty icon="game" text="いま始められるゲームはありません。" />;
 
-  const groups = gpGroups(cards);
+  const groups = groupByGame(cards);
   const large = groups.filter((group) => group.cards.length > 1);
   const small = large.length > 0 ? groups.filter((group) => group.cards.length === 1) : [];
   const picked = filter.value === OTHERS ? small : large.filter(({ name }) => name === filter.value);

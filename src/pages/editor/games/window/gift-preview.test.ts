@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { gpGiftSplit, gpTrigName } from './gift-preview.ts';
+import { dearestAndCheapest, triggerName } from './gift-preview.ts';
 
 test.each([
   [[1, 5, 10, 100, 0, 0], [100, 10, 5], [1]],
@@ -10,7 +10,7 @@ test.each([
   ],
   [[0, 0, 0, 0], [0, 0, 0], []],
 ])('of gifts for %j coins the best are %j, and %j for everybody', (coins, best, cheap) => {
-  const { hl, sm } = gpGiftSplit(
+  const { hl, sm } = dearestAndCheapest(
     coins.map((price) => ({ price })),
     ({ price }) => price,
   );
@@ -25,5 +25,5 @@ test.each([
   [{ giftName: 'Rose' }, 'Rose'],
   [{}, 'ギフト'],
 ])('%j is called %s', (item, text) => {
-  expect(gpTrigName(item).text).toBe(text);
+  expect(triggerName(item).text).toBe(text);
 });

@@ -62,14 +62,17 @@ function previewOf(given: readonly GamePreviewItem[] | undefined, count = 0): Gi
 const MOST = 3;
 
 /** The dearest ones, and of the rest the cheapest that cost something. */
-export function gpGiftSplit<Item>(items: readonly Item[], coinsOf: (item: Item) => number): { hl: Item[]; sm: Item[] } {
+export function dearestAndCheapest<Item>(
+  items: readonly Item[],
+  coinsOf: (item: Item) => number,
+): { hl: Item[]; sm: Item[] } {
   const dearest = [...items].sort((a, b) => coinsOf(b) - coinsOf(a));
   const rest = items.filter((item) => coinsOf(item) > 0 && !dearest.slice(0, MOST).includes(item));
   return { hl: dearest.slice(0, MOST), sm: rest.sort((a, b) => coinsOf(a) - coinsOf(b)).slice(0, MOST) };
 }
 
 /** What a viewer does for it. `isName`: it is a gift's name, and no word to translate. */
-export function gpTrigName({ type = 'gift', giftName, every = 1 }: GamePreviewItem): { text: string; isName?: true } {
+export function triggerName({ type = 'gift', giftName, every = 1 }: GamePreviewItem): { text: string; isName?: true } {
   if (type === 'like') return { text: every > 1 ? `いいね ${every}回` : 'いいね' };
   const word = { follow: 'フォロー', subscribe: 'サブスク', chat: 'コメント' }[type];
   if (word) return { text: word };

@@ -4,7 +4,7 @@ import { findGift, knownGifts, loadGifts, TriggerPicture } from '../../gifts/ind
 import { siteAddress } from '../../pc-games/index.ts';
 import { Icon, Picture } from '../../ui/index.ts';
 import type { GameCard } from '../cards.ts';
-import { type GiftPreview, gpGiftSplit, gpTrigName, readGiftPreview } from './gift-preview.ts';
+import { dearestAndCheapest, type GiftPreview, readGiftPreview, triggerName } from './gift-preview.ts';
 
 /** What a game has for its viewers; null until it is known, or when nobody can say. */
 export function useGiftPreview(card: GameCard): GiftPreview | null {
@@ -26,7 +26,7 @@ export function GiftSection({ preview }: { preview: GiftPreview | null }) {
 }
 
 function Gifts({ items, count }: GiftPreview) {
-  const { hl, sm } = gpGiftSplit(items, coinsOf);
+  const { hl, sm } = dearestAndCheapest(items, coinsOf);
   const more = count - hl.length - sm.length;
   return (
     <>
@@ -77,7 +77,7 @@ function Effect({ item }: { item: GamePreviewItem }) {
 }
 
 function Trigger({ item }: { item: GamePreviewItem }) {
-  const { text, isName } = gpTrigName(item);
+  const { text, isName } = triggerName(item);
   return <span data-no-i18n={isName}>{text}</span>;
 }
 

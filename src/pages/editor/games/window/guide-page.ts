@@ -3,7 +3,7 @@ import type { GameCard } from '../cards.ts';
 const MINECRAFT = /マイクラ|マインクラフト|minecraft/i;
 
 /** The page of the member site's guide that tells how the game is played, if there is one. */
-export function gpGuideSlug({ name, game }: Pick<GameCard, 'name' | 'game'>): string | null {
+export function guidePageOf({ name, game }: Pick<GameCard, 'name' | 'game'>): string | null {
   const names = `${name} ${game}`;
   if (names.includes('Quillhop')) return 'quillhop';
   if (names.includes('Drummick')) return 'counter';

@@ -4,9 +4,9 @@ import { Badge, Button, Window } from '../../ui/index.ts';
 import { type Choice, type GameCard, type GP_WHERE, gpPopOf, gpRecentAdd, isOnTrial, standingOf } from '../cards.ts';
 import { games, gpPopRead, ownSetsOf, popularity } from '../catalogue.ts';
 import { GamePicture } from '../game-picture.tsx';
-import { creation, gpClose, gpCreate, type OnMade } from '../make-set.ts';
+import { closeGameWindow, creation, makeSetOfChoice, type OnMade } from '../make-set.ts';
 import { GiftSection, useGiftPreview } from './gift-section.tsx';
-import { gpGuideSlug } from './guide-page.ts';
+import { guidePageOf } from './guide-page.ts';
 import { VideoLink } from './video-link.tsx';
 
 interface InfoWindowProps {
@@ -25,7 +25,7 @@ export function InfoWindow({ card, wrong, onMade }: InfoWindowProps) {
   const [only, ...others] = tpls;
   const isSingle = others.length === 0;
   const made = isSingle ? `「${only?.name || name}」` : `「${name}」のセット`;
-  const guide = gpGuideSlug(card);
+  const guide = guidePageOf(card);
   return (
     <Window
       wide
@@ -38,7 +38,7 @@ export function InfoWindow({ card, wrong, onMade }: InfoWindowProps) {
         </span>
       }
       busy={creation.value?.isInWindow === true}
-      onClose={gpClose}
+      onClose={closeGameWindow}
       beside={
         <>
           {(about || desc) && <p class="game-about">{about || desc}</p>}
@@ -67,7 +67,7 @@ export function InfoWindow({ card, wrong, onMade }: InfoWindowProps) {
             )}
           </p>
           {isSingle && only && <CreateButton card={card} choice={only} onMade={onMade} isMain />}
-          <Button kind="quiet" disabled={creation.value?.isInWindow === true} onPress={gpClose}>
+          <Button kind="quiet" disabled={creation.value?.isInWindow === true} onPress={closeGameWindow}>
             閉じる
           </Button>
         </>
@@ -99,7 +99,7 @@ function CreateButton({ card, choice, onMade, isMain = false }: CreateButtonProp
       icon="plus"
       busy={isBusy}
       disabled={running !== null && !isBusy}
-      onPress={() => gpCreate(card, choice, { onMade })}
+      onPress={() => makeSetOfChoice(card, choice, { onMade })}
     >
       {isBusy ? '作成中…' : isHidden ? `${label}（非公開・自分だけ）` : label}
     </Button>

@@ -3,7 +3,7 @@ import { gpRecent, SetInfo, showSet } from '../../sets/index.ts';
 import { Button, Icon, Picture, Window } from '../../ui/index.ts';
 import type { Choice, GameCard } from '../cards.ts';
 import { ownSetsOf } from '../catalogue.ts';
-import { gpClose, gpCreate } from '../make-set.ts';
+import { closeGameWindow, makeSetOfChoice } from '../make-set.ts';
 import { PlayButton } from '../web/play-button.tsx';
 
 interface OwnSetsWindowProps {
@@ -16,23 +16,23 @@ interface OwnSetsWindowProps {
 export function OwnSetsWindow({ card, choice }: OwnSetsWindowProps) {
   const latestFirst = ownSetsOf(card).sort((a, b) => (gpRecent(a) < gpRecent(b) ? 1 : -1));
   const open = ({ id, name }: WebSet) => {
-    gpClose();
+    closeGameWindow();
     return showSet(id, name || 'セット');
   };
   const makeNew = () => {
-    gpClose();
-    return gpCreate(card, choice, { isSure: true });
+    closeGameWindow();
+    return makeSetOfChoice(card, choice, { isSure: true });
   };
   return (
     <Window
       title={`${card.name}のセットがもうあります`}
-      onClose={gpClose}
+      onClose={closeGameWindow}
       foot={
         <>
           <Button icon="plus" onPress={makeNew}>
             新しく作る
           </Button>
-          <Button kind="quiet" onPress={gpClose}>
+          <Button kind="quiet" onPress={closeGameWindow}>
             やめる
           </Button>
         </>
@@ -48,7 +48,7 @@ export function OwnSetsWindow({ card, choice }: OwnSetsWindowProps) {
               開く
               <Icon name="next" />
             </button>
-            {card.kind === 'web' && <PlayButton set={set} onPress={gpClose} />}
+            {card.kind === 'web' && <PlayButton set={set} onPress={closeGameWindow} />}
           </div>
         ))}
       </div>

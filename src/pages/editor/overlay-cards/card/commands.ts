@@ -14,7 +14,7 @@ export function sendCommand({ kind }: OverlayCard, command: Command) {
 }
 
 /** Empties what the overlay has gathered. */
-export async function novClear(card: OverlayCard): Promise<void> {
+export async function clearOverlay(card: OverlayCard): Promise<void> {
   const isSure = await appConfirm('集計をリセットします。取り消せません。よろしいですか？', {
     okLabel: 'リセットする',
     danger: true,
@@ -26,7 +26,7 @@ export async function novClear(card: OverlayCard): Promise<void> {
 }
 
 /** One of the overlay's own buttons. */
-export async function novAct(card: OverlayCard, key: string): Promise<void> {
+export async function pressOverlayButton(card: OverlayCard, key: string): Promise<void> {
   const { ok } = await sendCommand(card, { name: 'act', data: { key } });
   if (!ok) card.fail('送れませんでした');
 }
@@ -42,7 +42,7 @@ export function isPlaying(card: OverlayCard, key: string): boolean {
 }
 
 /** Starts a video that runs until it is stopped, or stops it. `label`: of the video. */
-export async function novPlay(card: OverlayCard, key: string, label: string): Promise<void> {
+export async function playOrStopVideo(card: OverlayCard, key: string, label: string): Promise<void> {
   const starts = !isPlaying(card, key);
   const { ok, status } = await sendCommand(card, { name: starts ? 'play' : 'stop', data: { key } });
   if (!ok) {

@@ -7,11 +7,11 @@ import { finder, pickKind } from '../find/filters.ts';
 import { cardButtons } from '../find/panes.ts';
 import { CardPreview } from '../previews/card-preview.tsx';
 import { NearBox } from '../previews/near-box.tsx';
-import { NOV_PREV_SIZE, novOrient, novSetOrient } from '../previews/orientation.ts';
+import { orientationOf, PREVIEW_SIZES, turnPreview } from '../previews/orientation.ts';
 import { TestButton } from '../test-sends/test-button.tsx';
 import { type OverlayCard as Card, overlayCard } from './card.ts';
 import { CardForm } from './card-form.tsx';
-import { novAct, novClear } from './commands.ts';
+import { clearOverlay, pressOverlayButton } from './commands.ts';
 import { KindIcon } from './kind-icon.tsx';
 import { OverlayCard } from './overlay-card.tsx';
 import { previewNews } from './preview-news.ts';
@@ -28,8 +28,8 @@ export function KindCard({ id, kind }: KindCardProps) {
   if (!card) return null;
   const others = finder.value.offeredIn(id);
   const shown = others.length > 1 ? { id, ...OV_BUNDLES[id] } : kind;
-  const orientation = novOrient(kind);
-  const size = NOV_PREV_SIZE[orientation ?? 'landscape'];
+  const orientation = orientationOf(kind);
+  const size = PREVIEW_SIZES[orientation ?? 'landscape'];
   return (
     <OverlayCard
       card={id}
@@ -46,7 +46,7 @@ export function KindCard({ id, kind }: KindCardProps) {
       preview={
         <CardPreview
           sound={kind.sound ?? (others.some(({ sound }) => sound) && 'gap')}
-          turn={orientation && { value: orientation, onChange: (value) => novSetOrient(kind, value) }}
+          turn={orientation && { value: orientation, onChange: (value) => turnPreview(kind, value) }}
         >
           <NearBox {...size}>
             <FrameBox
@@ -88,7 +88,7 @@ function Actions({ card }: { card: Card }) {
           <CardButton key={CardButton.name} part={kind.id} />
         ))}
         {kind.cmds?.map(([key, label]) => (
-          <Button key={key} onPress={() => novAct(card, key)}>
+          <Button key={key} onPress={() => pressOverlayButton(card, key)}>
             <EmojiText text={label} />
           </Button>
         ))}
@@ -103,7 +103,7 @@ function Actions({ card }: { card: Card }) {
           設定を初期化
         </Button>
         {!kind.noClear && (
-          <Button kind="danger" title="溜まっている中身を0に戻す" onPress={() => novClear(card)}>
+          <Button kind="danger" title="溜まっている中身を0に戻す" onPress={() => clearOverlay(card)}>
             集計をリセット
           </Button>
         )}
@@ -114,9 +114,9 @@ function Actions({ card }: { card: Card }) {
 
 /** A bundle's card shows one of its kinds. */
 function KindSwitch({ bundle, shown }: { bundle: string; shown: OverlayKind }) {
-  const { offeredIn, ovKids } = finder.value;
+  const { offeredIn, fittingKinds } = finder.value;
   const all = offeredIn(bundle);
-  const fitting = ovKids(bundle);
+  const fitting = fittingKinds(bundle);
   const listed = fitting.length > 0 ? fitting : all;
   const count = `${all.length}種類`;
   return (

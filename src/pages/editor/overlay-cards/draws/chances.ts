@@ -19,7 +19,7 @@ export function nextWeight(weight: number, direction: 1 | -1): number {
 }
 
 /** In percent, as it is shown: small ones with one decimal. */
-export function gzPct(weight: number, sum: number): number {
+export function shownPercent(weight: number, sum: number): number {
   const percent = sum > 0 ? (weight / sum) * 100 : 0;
   return percent >= 10 ? Math.round(percent) : Math.round(percent * 10) / 10;
 }
@@ -30,14 +30,14 @@ interface Grade {
 }
 
 /** From the percentage that is shown. */
-export function gzRank(percent: number): Grade {
+export function gradeFor(percent: number): Grade {
   if (percent <= 5) return { t: 'SSR', c: '#ffc21a' };
   if (percent <= 15) return { t: 'SR', c: '#c08bff' };
   if (percent <= 40) return { t: 'R', c: '#6fb0ff' };
   return { t: 'N', c: '#b9c2cf' };
 }
 
-const GZ_PAL = [
+const ENTRY_COLOURS = [
   ...['#ff5c8a', '#ffb020', '#22c3b5', '#7b6cff', '#ff7a45'],
   ...['#3fa7ff', '#9fd630', '#e05cff', '#ff4d4d', '#14b8a6'],
 ];
@@ -47,7 +47,7 @@ export const NO_COLOUR = '#888888';
 
 /** For lists whose entries have no colours of their own. */
 export function colourAt(index: number): string {
-  return GZ_PAL[index % GZ_PAL.length] as string;
+  return ENTRY_COLOURS[index % ENTRY_COLOURS.length] as string;
 }
 
 /** How often each entry comes out. `random`: from 0 to below 1. */

@@ -5,7 +5,7 @@ import { ThemeField } from '../../looks/index.ts';
 import { Button, ColourField, Icon, IconButton, type IconName, Switch, TextField } from '../../ui/index.ts';
 import type { FieldProps } from '../fields/field-view.ts';
 import { changeTemplate, drawOf, openTemplate } from './card-draw.ts';
-import { colourAt, gzRank, NO_COLOUR } from './chances.ts';
+import { colourAt, gradeFor, NO_COLOUR } from './chances.ts';
 import { useGiftPictures } from './gift-names.tsx';
 import { TemplateTabs } from './template-tabs.tsx';
 import {
@@ -107,21 +107,21 @@ export function DrawSetting({ card }: FieldProps) {
         {type === 'wheel' ? (
           <WheelItems items={items} onChange={(changed) => change({ items: changed })} />
         ) : (
-          <WeightedList items={items} words={GZ_LIST} onChange={(changed) => change({ items: changed })} />
+          <WeightedList items={items} words={GACHA_WORDS} onChange={(changed) => change({ items: changed })} />
         )}
       </div>
     </section>
   );
 }
 
-const GZ_LIST: ListWords = {
+const GACHA_WORDS: ListWords = {
   unit: '景品',
   min: DRAW_KINDS.gacha.least,
   max: DRAW_KINDS.gacha.most,
   ph: '景品の名前',
   add: '新しい景品',
   colourOf: (_item, index) => colourAt(index),
-  gradeOf: gzRank,
+  gradeOf: gradeFor,
 };
 
 interface WheelItemsProps {

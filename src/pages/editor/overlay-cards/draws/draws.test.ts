@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { CardField, CardValues } from '../../../../rules/overlay/card-definition.ts';
-import { drawTimes, gzPct, gzRank, nextWeight } from './chances.ts';
+import { drawTimes, gradeFor, nextWeight, shownPercent } from './chances.ts';
 import { wordsOf } from './omikuji.tsx';
 import { type Draw, drawIn, takenGift, withTemplate } from './templates.ts';
-import { rwNormTrig } from './trigger.ts';
+import { drawTriggerIn } from './trigger.ts';
 
 const pair = [{ t: 'a' }, { t: 'b' }];
 const WHEEL: CardField = {
@@ -67,7 +67,7 @@ test.each([
   ['250000', 100_000],
   ['12いいね', 12],
 ])('%s likes are read as %i', (count, likes) => {
-  expect(rwNormTrig({ like: { count } }, '').like.count).toBe(likes);
+  expect(drawTriggerIn({ like: { count } }, '').like.count).toBe(likes);
 });
 
 test('a gift sets off one list, and an emptied name is the usual one again', () => {
@@ -105,7 +105,9 @@ test.each([
   ],
 ])('weights of %o are shown as %o', (weights, shown) => {
   const sum = weights.reduce((all, one) => all + one, 0);
-  expect(weights.map((weight) => `${gzPct(weight, sum)}${gzRank(gzPct(weight, sum)).t}`)).toEqual(shown);
+  expect(weights.map((weight) => `${shownPercent(weight, sum)}${gradeFor(shownPercent(weight, sum)).t}`)).toEqual(
+    shown,
+  );
 });
 
 test('a trial draws by the weights', () => {

@@ -5,7 +5,7 @@ import { chooseGift, fillOtherGiftNames, findGift, GiftPicture, knownGifts, load
 import { Button, Icon, IconButton } from '../../ui/index.ts';
 import { type FieldProps, labelOf } from '../fields/field-view.ts';
 import { withoutItem } from './templates.ts';
-import { RW_GIFTS_MAX } from './trigger.ts';
+import { MOST_GIFTS } from './trigger.ts';
 
 interface GiftNamesProps {
   names: readonly string[];
@@ -31,7 +31,7 @@ export function GiftNames({ names, onRemove, onAdd }: GiftNamesProps) {
           <IconButton icon="close" label="外す" onPress={() => onRemove(index)} />
         </span>
       ))}
-      <Button dense icon="plus" disabled={names.length >= RW_GIFTS_MAX} onPress={add}>
+      <Button dense icon="plus" disabled={names.length >= MOST_GIFTS} onPress={add}>
         ギフトを追加
       </Button>
     </div>
@@ -57,7 +57,7 @@ export function GiftsSetting({ card, field, value }: FieldProps) {
   const names = asList(value)
     .filter((name) => name !== '' && typeof name === 'string')
     .map(textOf)
-    .slice(0, RW_GIFTS_MAX);
+    .slice(0, MOST_GIFTS);
   const keep = (changed: readonly string[]) => card.change(field.k, changed);
   return (
     <fieldset class="field" aria-label={labelOf(field)}>

@@ -23,7 +23,7 @@ function entriesOf(field: CardField, values: CardValues): readonly DrawItem[] {
   return itemsIn(lists.find(({ length }) => length > 0));
 }
 
-const OMK_COL = new Map(
+const FORTUNE_COLOURS = new Map(
   Object.entries({
     大吉: '#c9142f',
     吉: '#d9620a',
@@ -35,17 +35,17 @@ const OMK_COL = new Map(
   }),
 );
 
-const OMK_LIST: ListWords = {
+const FORTUNE_WORDS: ListWords = {
   unit: '運勢',
   min: 2,
   max: 10,
   ph: '運勢の名前',
   add: '新しい運勢',
-  colourOf: ({ t }, index) => OMK_COL.get(t.trim()) ?? colourAt(index),
+  colourOf: ({ t }, index) => FORTUNE_COLOURS.get(t.trim()) ?? colourAt(index),
 };
 
 export function wordsOf({ unit, min, max, ph = '', add = '', sub, addSub, colOf }: CardField): ListWords {
-  if (!unit) return OMK_LIST;
+  if (!unit) return FORTUNE_WORDS;
   return {
     unit,
     min: numberOr(min, 0) || 2,

@@ -5,7 +5,7 @@ import { StreamAddress } from '../../frame/stream-address.tsx';
 import { Button, ColourField, Icon, IconButton, TextField } from '../../ui/index.ts';
 import type { OverlayCard } from '../card/card.ts';
 import { changeTemplate, drawOf } from './card-draw.ts';
-import { colourAt, gzPct, gzRank, NO_COLOUR, weightOf, weightSum } from './chances.ts';
+import { colourAt, gradeFor, NO_COLOUR, shownPercent, weightOf, weightSum } from './chances.ts';
 import { DRAW_KINDS, type DrawItem, MOST_ITEM_TEXT, withItem, withoutItem } from './templates.ts';
 import { Chance, ChanceBar } from './weighted-list.tsx';
 import { WheelPicture } from './wheel-picture.tsx';
@@ -99,7 +99,7 @@ export function SharedTemplate({ card, index, actions, besideItem, onRemove }: S
               value={item.t}
               onChange={(text) => change((now) => withItem(now, place, { t: cutText(text, MOST_ITEM_TEXT) }))}
             />
-            {type === 'gacha' && <Chance percent={gzPct(weightOf(item), sum)} gradeOf={gzRank} />}
+            {type === 'gacha' && <Chance percent={shownPercent(weightOf(item), sum)} gradeOf={gradeFor} />}
             {besideItem(place)}
             <IconButton
               danger

@@ -1,7 +1,7 @@
 import type { CardField, CardValues } from '../../../../rules/overlay/card-definition.ts';
 import { cutText, textOf } from '../../../../rules/text.ts';
 import { asList, asRecord, isKeyOf, isRecord } from '../../../../rules/values.ts';
-import { type DrawTrigger, giftNames, rwNormTrig } from './trigger.ts';
+import { type DrawTrigger, drawTriggerIn, giftNames } from './trigger.ts';
 
 /**
  * A wheel and a gacha are three in one: each has three lists to draw from, with a name and a trigger each. What is stored
@@ -37,7 +37,7 @@ interface DrawKind {
 
 type Fields = Readonly<Record<string, unknown>>;
 
-const RW_PAL = [
+const WHEEL_COLOURS = [
   ...['#ff5c8a', '#ffb020', '#22c3b5', '#7b6cff', '#ff7a45', '#3fa7ff'],
   ...['#9fd630', '#e05cff', '#ff4d4d', '#14b8a6', '#f5c400', '#8b5cf6'],
 ];
@@ -49,7 +49,7 @@ export const DRAW_KINDS = {
     least: 2,
     most: 12,
     names: ['テンプレート1', 'テンプレート2', 'テンプレート3'],
-    newItem: (count) => ({ t: '新しい項目', c: RW_PAL[count % RW_PAL.length] }),
+    newItem: (count) => ({ t: '新しい項目', c: WHEEL_COLOURS[count % WHEEL_COLOURS.length] }),
     read: readWheel,
     word: 'ルーレット',
   },
@@ -89,7 +89,7 @@ function prepare(type: DrawType, field: CardField, values: CardValues): Template
     active: placeIn(stored.active),
     names: eachOf3((index) => textOf(asList(stored.names)[index] || defaultName(type, field, index))),
     sets: eachOf3((index) => itemsIn(asList(stored.sets)[index])),
-    trig: eachOf3((index) => rwNormTrig(asList(stored.trig)[index], word)),
+    trig: eachOf3((index) => drawTriggerIn(asList(stored.trig)[index], word)),
   };
 }
 

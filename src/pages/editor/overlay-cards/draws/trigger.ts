@@ -15,20 +15,20 @@ export interface DrawTrigger {
   sub: boolean;
 }
 
-export const RW_GIFTS_MAX = 10;
+export const MOST_GIFTS = 10;
 export const MOST_WORD = 20;
 export const MOST_LIKES = 100_000;
 export const MOST_FOLLOWS = 10_000;
 
 /** `usualWord`: while none was ever stored. An empty one stays empty. */
-export function rwNormTrig(stored: unknown, usualWord: string): DrawTrigger {
+export function drawTriggerIn(stored: unknown, usualWord: string): DrawTrigger {
   const { on, gifts, comment, word, like, follow, sub } = asRecord(stored);
   const likes = asRecord(like);
   const follows = asRecord(follow);
   const { repeat } = follows;
   return {
     on: on !== false,
-    gifts: giftNames(gifts).slice(0, RW_GIFTS_MAX),
+    gifts: giftNames(gifts).slice(0, MOST_GIFTS),
     comment: comment === true,
     word: cutText(textOf(word ?? usualWord).trim(), MOST_WORD),
     like: {

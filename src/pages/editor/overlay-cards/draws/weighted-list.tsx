@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { cutText, textOf } from '../../../../rules/text.ts';
 import { Button, Icon, IconButton, TextField } from '../../ui/index.ts';
-import { drawTimes, gzPct, nextWeight, weightOf, weightSum } from './chances.ts';
+import { drawTimes, nextWeight, shownPercent, weightOf, weightSum } from './chances.ts';
 import { type DrawItem, MOST_ITEM_TEXT, withItem, withoutItem } from './templates.ts';
 
 /** What a list to draw from is called, and may hold. */
@@ -87,7 +87,7 @@ export function WeightedList({ items, words, onChange }: WeightedListProps) {
             />
           )}
           <Weight weight={weightOf(item)} onChange={(n) => rearrange(withItem(items, index, { n }))} />
-          <Chance percent={gzPct(weightOf(item), sum)} gradeOf={words.gradeOf} />
+          <Chance percent={shownPercent(weightOf(item), sum)} gradeOf={words.gradeOf} />
           <IconButton
             danger
             icon="close"

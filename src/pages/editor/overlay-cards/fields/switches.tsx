@@ -1,6 +1,6 @@
 import { Button, Switch, TickBox } from '../../ui/index.ts';
 import { settingOf } from '../card/card.ts';
-import { isPlaying, novPlay } from '../card/commands.ts';
+import { isPlaying, playOrStopVideo } from '../card/commands.ts';
 import { type FieldProps, labelOf } from './field-view.ts';
 
 export function SwitchSetting(props: FieldProps) {
@@ -24,7 +24,7 @@ function Video({ card, field, value }: FieldProps) {
             ? '終わりの動画を流して消します'
             : 'もう一度押すまで流し続けます（プレビューと配信の画面の両方）。画面を読み込み直すと、流れていても「再生」に戻ります'
         }
-        onPress={() => novPlay(card, k, playLabel)}
+        onPress={() => playOrStopVideo(card, k, playLabel)}
       >
         {isOn ? '停止' : '再生'}
       </Button>

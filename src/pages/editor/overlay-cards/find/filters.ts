@@ -7,7 +7,7 @@ import { asList, isKeyOf } from '../../../../rules/values.ts';
 import { offeredSites } from '../../account/index.ts';
 import { setTopTab } from '../../frame/tabs.ts';
 import { remember, remembered } from '../../saving/browser-storage.ts';
-import { pvModeResetAll } from '../previews/test-mode.ts';
+import { endPreviewTest } from '../previews/test-mode.ts';
 import { favourites, favouritesRead, ovAvail } from './account.ts';
 import { createFinder, type Filters, pickOf } from './finder.ts';
 import { panes } from './panes.ts';
@@ -54,7 +54,7 @@ const FORMER: Readonly<Record<string, string>> = { home: 'gift', lottery: 'play'
 export function setOvCat(name: string): void {
   const now = isKeyOf(FORMER, name) ? String(FORMER[name]) : name;
   const isPane = panes.peek().some((pane) => pane.name === now);
-  pvModeResetAll();
+  endPreviewTest();
   sought.value = null;
   opened.value = isPane ? now : null;
   if (isKeyOf(OV_TG, now)) change({ ...NO_FILTER, trigger: now });
@@ -77,7 +77,7 @@ export function openOverlay(id: string): void {
   setTopTab('overlay');
 }
 
-export function ovSetTrig(trigger: OverlayTrigger | null): void {
+export function filterByTrigger(trigger: OverlayTrigger | null): void {
   change({ trigger, isWithinShelf: false });
 }
 
@@ -85,7 +85,7 @@ export function searchFor(words: string): void {
   change({ words: words.trim(), isWithinShelf: false });
 }
 
-export function ovScopeAll(): void {
+export function searchAllShelves(): void {
   change({ isWithinShelf: false });
 }
 
@@ -93,7 +93,7 @@ export function pickKind(id: string): void {
   change({ picks: { ...wanted.peek().picks, ...pickOf(id) } });
 }
 
-export function ovTogglePlat(site: Platform): void {
+export function toggleSite(site: Platform): void {
   const { sites } = wanted.peek();
   const chosen = PLAT_ALL.filter((one) => (one === site ? !sites.includes(one) : sites.includes(one)));
   change({ sites: chosen });

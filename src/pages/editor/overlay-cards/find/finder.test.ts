@@ -42,7 +42,7 @@ test('favourites are a shelf where they can be had', () => {
 
 test('a bundle shows the kind that was chosen, as long as it fits what is looked for', () => {
   const picks = { 'b-timer': 'kit-birthday' };
-  expect(find({ picks }).ovPickOf('b-timer')?.id).toBe('kit-birthday');
-  expect(find({ picks, words: '年越し' }).ovPickOf('b-timer')?.id).toBe('kit-newyear');
-  expect(find({}, { isOffered: () => true }).ovPickOf('b-timer')?.id).toBe('kit-stopwatch');
+  expect(find({ picks }).kindShownFor('b-timer')?.id).toBe('kit-birthday');
+  expect(find({ picks, words: '年越し' }).kindShownFor('b-timer')?.id).toBe('kit-newyear');
+  expect(find({}, { isOffered: () => true }).kindShownFor('b-timer')?.id).toBe('kit-stopwatch');
 });

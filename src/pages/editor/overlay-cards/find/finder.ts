@@ -49,12 +49,12 @@ export interface Finder {
   hasShelf(shelf: string): boolean;
   /** The kinds of a bundle that the account has, those that fit what is looked for, and the one that its card shows. */
   offeredIn(bundle: string): readonly OverlayKind[];
-  ovKids(bundle: string): readonly OverlayKind[];
-  ovPickOf(bundle: string): OverlayKind | undefined;
+  fittingKinds(bundle: string): readonly OverlayKind[];
+  kindShownFor(bundle: string): OverlayKind | undefined;
 }
 
 /** Readings of words that are written in kanji. */
-const OV_YOMI: Readonly<Record<string, string>> = {
+const READINGS: Readonly<Record<string, string>> = {
   はなび: '花火',
   ちゅうせん: '抽選',
   もくひょう: '目標',
@@ -79,16 +79,16 @@ const OV_YOMI: Readonly<Record<string, string>> = {
 };
 
 /** The same for wide and narrow letters, and for both kana. */
-function ovNorm(text: string): string {
+function plainLetters(text: string): string {
   return text
     .normalize('NFKC')
     .toLowerCase()
     .replace(/[ァ-ヶ]/g, (kana) => String.fromCharCode(kana.charCodeAt(0) - 0x60));
 }
 
-function ovHit(text: string, words: string): boolean {
-  const [whole, wanted] = [ovNorm(text), ovNorm(words)];
-  return whole.includes(wanted) || (isKeyOf(OV_YOMI, wanted) && whole.includes(ovNorm(OV_YOMI[wanted] ?? '')));
+function mentions(text: string, words: string): boolean {
+  const [whole, wanted] = [plainLetters(text), plainLetters(words)];
+  return whole.includes(wanted) || (isKeyOf(READINGS, wanted) && whole.includes(plainLetters(READINGS[wanted] ?? '')));
 }
 
 export function createFinder(filters: Filters, { isOffered, favourites }: Account): Finder {
@@ -108,16 +108,16 @@ export function createFinder(filters: Filters, { isOffered, favourites }: Accoun
 
   const offeredIn = (bundle: string) =>
     (OV_BUNDLES[bundle]?.kids ?? []).flatMap((id) => (isOffered(id) ? (ovById(id) ?? []) : []));
-  const ovKids = (bundle: string) => {
+  const fittingKinds = (bundle: string) => {
     const { name = '', desc = '' } = OV_BUNDLES[bundle] ?? {};
-    const isMeant = ovHit(`${name} ${desc} ${shelfText(bundle)}`, words);
-    return offeredIn(bundle).filter((kind) => passes(kind.id) && (isMeant || ovHit(ownText(kind), words)));
+    const isMeant = mentions(`${name} ${desc} ${shelfText(bundle)}`, words);
+    return offeredIn(bundle).filter((kind) => passes(kind.id) && (isMeant || mentions(ownText(kind), words)));
   };
 
   const fits = (id: string) => {
-    if (isKeyOf(OV_BUNDLES, id)) return ovKids(id).length > 0;
+    if (isKeyOf(OV_BUNDLES, id)) return fittingKinds(id).length > 0;
     const card = ovById(id) ?? (isKeyOf(OV_STATIC, id) && { id, ...OV_STATIC[id as StaticCard] });
-    return card !== false && isOffered(id) && passes(id) && ovHit(`${ownText(card)} ${shelfText(id)}`, words);
+    return card !== false && isOffered(id) && passes(id) && mentions(`${ownText(card)} ${shelfText(id)}`, words);
   };
   const isThere = (id: string) => (isKeyOf(OV_BUNDLES, id) ? offeredIn(id).length > 0 : isOffered(id));
 
@@ -140,9 +140,9 @@ export function createFinder(filters: Filters, { isOffered, favourites }: Accoun
     countOn: (id) => hits(id).length,
     hasShelf: (id) => (id === 'fav' ? Boolean(favourites) : cardsOn(id).some(isThere)),
     offeredIn,
-    ovKids,
-    ovPickOf(bundle) {
-      const kids = ovKids(bundle);
+    fittingKinds,
+    kindShownFor(bundle) {
+      const kids = fittingKinds(bundle);
       const candidates = kids.length > 0 ? kids : offeredIn(bundle);
       return candidates.find(({ id }) => id === picks[bundle]) ?? candidates[0];
     },

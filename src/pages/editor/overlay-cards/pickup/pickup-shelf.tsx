@@ -5,10 +5,10 @@ import { KindIcon } from '../card/kind-icon.tsx';
 import { ovAvail } from '../find/account.ts';
 import { openOverlay } from '../find/filters.ts';
 import { KindPreview } from '../previews/kind-preview.tsx';
-import { NOV_PREV_SIZE } from '../previews/orientation.ts';
-import { ovRecSections, type Tile } from './sections.ts';
+import { PREVIEW_SIZES } from '../previews/orientation.ts';
+import { pickupSections, type Tile } from './sections.ts';
 
-const sectionsNow = () => ovRecSections(themeNow(), ovAvail);
+const sectionsNow = () => pickupSections(themeNow(), ovAvail);
 
 export const pickupCount = () => sectionsNow().reduce((sum, { tiles }) => sum + tiles.length, 0);
 
@@ -33,7 +33,7 @@ function PickupTile({ kind, img, imgEn = img, sub, isNew }: Tile) {
   const picture = JA_VIEWER() ? img : imgEn;
   return (
     <button type="button" class="pickup-tile" onClick={() => openOverlay(kind.id)}>
-      <KindPreview id={kind.id} {...NOV_PREV_SIZE.landscape}>
+      <KindPreview id={kind.id} {...PREVIEW_SIZES.landscape}>
         <Picture address={picture && sitePicture(picture)}>
           <KindIcon {...kind} />
         </Picture>

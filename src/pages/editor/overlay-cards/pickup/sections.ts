@@ -21,7 +21,7 @@ export interface Tile {
   isNew?: true;
 }
 
-export function ovRecSections(now: number, isOffered: (id: string) => boolean): PickupSection[] {
+export function pickupSections(now: number, isOffered: (id: string) => boolean): PickupSection[] {
   const today = dayInJapan(now);
   const taken = new Set<string>();
   const tileOf = (id: string, more: Partial<Tile> = {}): Tile[] => {

@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import type { Orientation } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { Button, IconButton, Segments } from '../../ui/index.ts';
-import { previewSound, pvSoundToggle } from './switches.ts';
+import { previewSound, togglePreviewSound } from './switches.ts';
 import { backToSample, previewLoaded, testedPreview } from './test-mode.ts';
 
 interface CardPreviewProps {
@@ -58,7 +58,7 @@ export function SoundButton() {
       label={
         isOn ? 'プレビューの音を止める（配信の音は変わりません）' : 'プレビューの音を聞く（配信の音は変わりません）'
       }
-      onPress={pvSoundToggle}
+      onPress={togglePreviewSound}
     />
   );
 }

@@ -4,7 +4,7 @@ import { cardOf, OV_BUNDLE_OF } from '../../../../rules/overlay/catalogue/shelve
 import { remember, remembered } from '../../saving/browser-storage.ts';
 
 /** As a stream on a phone, and as a new source of the streaming software. */
-export const NOV_PREV_SIZE: Readonly<Record<Orientation, { width: number; height: number }>> = {
+export const PREVIEW_SIZES: Readonly<Record<Orientation, { width: number; height: number }>> = {
   portrait: { width: 450, height: 800 },
   landscape: { width: 800, height: 600 },
 };
@@ -15,14 +15,14 @@ const STORED = 'novPrevOrient:';
 const chosen = signal<Readonly<Record<string, Orientation>>>({});
 
 /** How the preview is turned, where it can be: a way to look at it, and no setting. Kinds of one bundle turn together. */
-export function novOrient({ id, prev }: OverlayKind): Orientation | null {
+export function orientationOf({ id, prev }: OverlayKind): Orientation | null {
   const began = OV_BUNDLE_OF.has(id) ? 'landscape' : prev;
   if (!began) return null;
   const stored = chosen.value[cardOf(id)] ?? remembered(STORED + cardOf(id));
   return stored === 'portrait' || stored === 'landscape' ? stored : began;
 }
 
-export function novSetOrient({ id }: OverlayKind, orientation: Orientation): void {
+export function turnPreview({ id }: OverlayKind, orientation: Orientation): void {
   chosen.value = { ...chosen.peek(), [cardOf(id)]: orientation };
   remember(STORED + cardOf(id), orientation);
 }

@@ -15,14 +15,14 @@ const auto = signal(remembered(AUTO) !== 'off');
 export const previewSound: ReadonlySignal<boolean> = sound;
 export const previewAuto: ReadonlySignal<boolean> = auto;
 
-export function pvSoundToggle(): void {
+export function togglePreviewSound(): void {
   sound.value = !sound.peek();
   remember(SOUND, sound.peek() ? null : 'off');
   tellAll();
   for (const page of framesIn(window)) muteMedia(page);
 }
 
-export function pvAutoToggle(): void {
+export function togglePreviewAuto(): void {
   auto.value = !auto.peek();
   remember(AUTO, auto.peek() ? null : 'off');
   tellAll();

@@ -28,7 +28,7 @@ export function backToSample(preview: Window): void {
   preview.postMessage({ type: 'qvr-preview-mode', mode: 'sample' }, location.origin);
 }
 
-export function pvModeResetAll(): void {
+export function endPreviewTest(): void {
   if (tested.peek()) backToSample(tested.peek() as Window);
 }
 

@@ -19,7 +19,7 @@ import { OverlayCard } from '../card/overlay-card.tsx';
 import { cardButtons } from '../find/panes.ts';
 import { CardPreview } from '../previews/card-preview.tsx';
 import { NearBox } from '../previews/near-box.tsx';
-import { NOV_PREV_SIZE } from '../previews/orientation.ts';
+import { PREVIEW_SIZES } from '../previews/orientation.ts';
 import { basicsOf, DETAILS } from './ranking-fields.ts';
 import { resetTotals, sendTest } from './ranking-totals.ts';
 
@@ -48,7 +48,7 @@ const RANKINGS: Readonly<
 };
 
 /** As a new source of the streaming software has it. */
-const { landscape: SIZE } = NOV_PREV_SIZE;
+const { landscape: SIZE } = PREVIEW_SIZES;
 const DEFAULTS = normalizeRankBlock({});
 
 /** In place of all of them, while there is nothing to show. */

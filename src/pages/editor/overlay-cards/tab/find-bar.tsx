@@ -2,8 +2,8 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import { OV_TG, type OverlayTrigger } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { SITES, SiteLogo } from '../../account/index.ts';
 import { Chip, Icon, Switch, TextField, TriggerIcon } from '../../ui/index.ts';
-import { filters, ovSetTrig, ovTogglePlat, searchFor, siteButtons } from '../find/filters.ts';
-import { previewAuto, pvAutoToggle } from '../previews/switches.ts';
+import { filterByTrigger, filters, searchFor, siteButtons, toggleSite } from '../find/filters.ts';
+import { previewAuto, togglePreviewAuto } from '../previews/switches.ts';
 
 const TRIGGERS = Object.keys(OV_TG) as OverlayTrigger[];
 
@@ -47,11 +47,11 @@ export function FindBar() {
         />
       </div>
       <div class="find-chips">
-        <Chip chosen={!trigger} onPress={() => ovSetTrig(null)}>
+        <Chip chosen={!trigger} onPress={() => filterByTrigger(null)}>
           すべて
         </Chip>
         {TRIGGERS.map((one) => (
-          <Chip key={one} chosen={trigger === one} onPress={() => ovSetTrig(one)}>
+          <Chip key={one} chosen={trigger === one} onPress={() => filterByTrigger(one)}>
             <TriggerIcon kind={one === 'comment' ? 'chat' : one} />
             {OV_TG[one]}
           </Chip>
@@ -63,14 +63,14 @@ export function FindBar() {
             key={site}
             label={`${SITES[site].name} で使えるオーバーレイだけ出す`}
             chosen={sites.includes(site)}
-            onPress={() => ovTogglePlat(site)}
+            onPress={() => toggleSite(site)}
           >
             <SiteLogo site={site} />
           </Chip>
         ))}
       </div>
       <span class="find-auto" title="プレビューを見本の人で自動で動かす（配信には出ません）">
-        <Switch on={previewAuto.value} label="プレビューを動かす" onChange={pvAutoToggle} />
+        <Switch on={previewAuto.value} label="プレビューを動かす" onChange={togglePreviewAuto} />
       </span>
     </div>
   );

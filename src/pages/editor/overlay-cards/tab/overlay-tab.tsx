@@ -4,7 +4,7 @@ import { OV_SHELVES, type StaticCard } from '../../../../rules/overlay/catalogue
 import { Button, Empty, Guarded, Reading, TriggerIcon } from '../../ui/index.ts';
 import { KindCard } from '../card/kind-card.tsx';
 import { favourites } from '../find/account.ts';
-import { filters, finder, openedPane, ovScopeAll } from '../find/filters.ts';
+import { filters, finder, openedPane, searchAllShelves } from '../find/filters.ts';
 import { findNote, panes } from '../find/panes.ts';
 import { RankingCard, RankingsState } from '../rankings/ranking-card.tsx';
 import { FindBar } from './find-bar.tsx';
@@ -95,7 +95,7 @@ function ScopeBand() {
       {isAcross ? (
         <span class="field-note">全部の棚から</span>
       ) : (
-        <Button dense onPress={ovScopeAll}>
+        <Button dense onPress={searchAllShelves}>
           全部の棚に戻す
         </Button>
       )}

@@ -20,7 +20,7 @@ const WAIT_MS = 1200;
 const wanted = computed((): readonly ShownCard[] =>
   openedPane.value
     ? []
-    : finder.value.cards.map((id) => ({ id, kind: finder.value.ovPickOf(id) ?? ovById(id) ?? null })),
+    : finder.value.cards.map((id) => ({ id, kind: finder.value.kindShownFor(id) ?? ovById(id) ?? null })),
 );
 const keyOf = (cards: readonly ShownCard[]) => cards.map(({ id, kind }) => `${id}:${kind?.id}`).join();
 

@@ -12,7 +12,7 @@ import { chosenGifts } from '../fields/pictures.tsx';
 import { filters } from '../find/filters.ts';
 import {
   choiceIn,
-  novSubOff,
+  ignoresSubscriptions,
   sitesFor,
   type TestBody,
   type TestChoice,
@@ -112,7 +112,7 @@ async function sendTest(card: Tested, test: CardTest | null) {
 export async function sendSubscription(card: Tested): Promise<void> {
   const platform = testSite(card);
   const body: TestBody = { kind: 'subscribe', target: card.kind.id, ...(platform !== 'tiktok' && { platform }) };
-  if ((await send(body)) && novSubOff(card)) {
+  if ((await send(body)) && ignoresSubscriptions(card)) {
     pcToast('「サブスクでも動かす」が OFF なので、サブスクでは動きません（設定で ON にすると動きます）');
   }
 }

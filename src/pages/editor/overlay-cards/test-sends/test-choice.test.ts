@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest';
 import type { CardField, CardTest } from '../../../../rules/overlay/card-definition.ts';
 import { ovById } from '../../../../rules/overlay/catalogue/shelves.ts';
-import { choiceIn, choiceText, novSubOff, offersOf, sitesFor, type Tested, testBody, testNote } from './test-choice.ts';
+import {
+  choiceIn,
+  choiceText,
+  ignoresSubscriptions,
+  offersOf,
+  sitesFor,
+  type Tested,
+  testBody,
+  testNote,
+} from './test-choice.ts';
 
 const FIELDS: readonly CardField[] = [
   { k: 'full', def: 300 },
@@ -52,6 +61,8 @@ test('subscriptions are offered where they set something in motion, and where a 
   expect(offersOf(card('comment-flow', { tests: [], fields: [] }))).toEqual({ gifts: false, subs: true });
   expect(offersOf(card('gallery', { fields: [] }))).toEqual({ gifts: true, subs: false });
   expect(offersOf(card('gallery'))).toEqual({ gifts: true, subs: true });
-  expect([novSubOff(card('jar')), novSubOff(card('jar', { values: { trigSub: true } }))]).toEqual([true, false]);
-  expect(novSubOff(card('jar', { fields: [] }))).toBe(false);
+  expect([ignoresSubscriptions(card('jar')), ignoresSubscriptions(card('jar', { values: { trigSub: true } }))]).toEqual(
+    [true, false],
+  );
+  expect(ignoresSubscriptions(card('jar', { fields: [] }))).toBe(false);
 });

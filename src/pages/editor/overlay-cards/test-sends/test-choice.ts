@@ -116,7 +116,7 @@ export function testBody(card: Tested, site: Platform, test: CardTest | null, ch
 }
 
 /** The streamer tries a subscription on a card that ignores them. */
-export function novSubOff({ fields, values }: Tested): boolean {
+export function ignoresSubscriptions({ fields, values }: Tested): boolean {
   const names = ['trigSub', 'subCoins', 'subLine'];
   if (!fields.some(({ k }) => names.includes(k))) return false;
   const [trigSub, subCoins, subLine] = names.map((name) => settingIn(values, fields, name));
