@@ -18,6 +18,8 @@ interface Index {
   exact: Map<string, string>;
   /** Texts with places for values; those that say the most come first. */
   sentences: Sentence[];
+  /** Those that hold nothing but numbers: dates, lengths, counts. */
+  counts: Sentence[];
   /** What the sentences gave, for a page draws the same texts again and again. */
   results: Map<string, string | null>;
 }
@@ -56,10 +58,12 @@ export function createDictionary(language: Language): Dictionary {
 
   function find(text: string) {
     if (!isJapanese(text)) return null;
-    const { exact, sentences, results } = current();
+    const { exact, sentences, counts, results } = current();
     const key = collapse(text);
     const known = exact.get(key) ?? results.get(key);
-    return known !== undefined ? known : keep(key, fillSentence(key, sentences, exact));
+    // Any other value could be a name, and names look like all kinds of sentences.
+    const wordsOf = (value: string) => exact.get(value) ?? fillSentence(value, counts) ?? value;
+    return known !== undefined ? known : keep(key, fillSentence(key, sentences, wordsOf));
   }
 
   return {
@@ -104,20 +108,29 @@ function createIndex(table: Map<string, string>): Index {
     .filter(([text]) => text.includes('{'))
     .map(readSentence)
     .sort((one, other) => other.longest.length - one.longest.length || other.length - one.length);
-  return { exact, sentences, results: new Map() };
+  const counts = sentences.filter(({ names }) => names.every(isNumber));
+  return { exact, sentences, counts, results: new Map() };
 }
 
 function readSentence([text, translation]: [string, string]): Sentence {
-  const phrase = readPhrase(text, (name) => name.startsWith('num'));
+  const phrase = readPhrase(text, isNumber);
   const longest = phrase.fixed.reduce((one, other) => (other.length > one.length ? other : one));
   return { ...phrase, translation, longest, length: phrase.fixed.join('').length };
 }
 
-function fillSentence(text: string, sentences: readonly Sentence[], exact: ReadonlyMap<string, string>): string | null {
+function isNumber(name: string): boolean {
+  return name.startsWith('num');
+}
+
+function fillSentence(
+  text: string,
+  sentences: readonly Sentence[],
+  wordsOf = (value: string): string => value,
+): string | null {
   for (const sentence of sentences) {
     const values = text.includes(sentence.longest) && valuesIn(text, sentence);
     if (!values) continue;
-    const translated = Object.entries(values).map(([name, value]) => [name, exact.get(value) ?? value]);
+    const translated = Object.entries(values).map(([name, value]) => [name, wordsOf(value)]);
     return fillPhrase(sentence.translation, Object.fromEntries(translated));
   }
   return null;
