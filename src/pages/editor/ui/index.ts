@@ -30,4 +30,4 @@ export { timeText } from './time.ts';
 export { playTones, type Tone } from './tones.ts';
 export { TriggerIcon } from './trigger-icon.tsx';
 export { usePress } from './use-press.ts';
-export { JA_VIEWER, languages, pageAddress, pageText, setLanguage, TX } from './words.ts';
+export { JA_VIEWER, languages, pageAddress, pageTag, pageText, setLanguage, TX } from './words.ts';

@@ -14,7 +14,7 @@ interface Translations {
 type Values = Readonly<Record<string, string | number>>;
 
 // It is loaded after this file, so that every call looks for it anew.
-const translations = () => (window as { QVR_I18N?: unknown }).QVR_I18N as Translations | undefined;
+const translations = () => (globalThis as { QVR_I18N?: unknown }).QVR_I18N as Translations | undefined;
 
 /**
  * A sentence with values in it, for places that the page's own translation doesn't reach, and for sentences whose key has
@@ -36,6 +36,13 @@ export function pageAddress(path: string): string {
 
 export function JA_VIEWER(): boolean {
   return (translations()?.lang ?? 'ja') === 'ja';
+}
+
+/** The page's language for the browser's own words, such as the names of countries. */
+export function pageTag(): string {
+  const lang = globalThis.document?.documentElement.lang || 'ja';
+  // Ours for the traditional script; the browser takes it for the other one.
+  return lang === 'zh' ? 'zh-Hant' : lang;
 }
 
 /** The languages to choose from, and the page's own. */
