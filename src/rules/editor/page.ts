@@ -33,6 +33,8 @@ export interface BootSettings {
   /** The streamer's name in realtime commands. */
   __WE_USERNAME: string;
   STUDIO_SITE_ORIGIN: string;
+  /** Stands in the addresses of framed overlays: on the member site the streamer's token, in the program any word. */
+  STUDIO_OT: string;
   /** The routes for what the rule window offers of SwitchBot. The member site has them too. */
   __SB_API_BASE: '/api/switchbot' | '/api/web/switchbot';
   STUDIO_ME: { email: string; tiktokId: string; avatarUrl: string };

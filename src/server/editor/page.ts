@@ -28,6 +28,7 @@ export function mountPage(
     return {
       __WE_USERNAME: (streamerId !== undefined && db.getUserByStreamerId(streamerId)?.username) || '',
       STUDIO_SITE_ORIGIN: config.MEMBER_SITE_URL,
+      STUDIO_OT: 'app',
       __SB_API_BASE: isSiteMode(services) ? '/api/web/switchbot' : '/api/switchbot',
       STUDIO_ME: { email: config.AUTH_EMAIL, tiktokId: '', avatarUrl: profile?.avatarUrl ?? '' },
       STUDIO_GIFT_REGION: giftRegion.lastKnown(),

@@ -1,5 +1,6 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { LocalOverlayPayload, RouletteSpin } from '../../../rules/overlay/overlay-payload.ts';
+import { previewAddress } from '../frame/place.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { topTab } from '../frame/tabs.ts';
 import { onWrite } from '../saving/request.ts';
@@ -26,8 +27,8 @@ const push = signal<LocalOverlayPayload | null>(null);
 
 /** Another window may have opened another set since. Where none is open, they are those of the last one. */
 const ofSet = computed(() => `preview=1${isSetShown.value ? `&set=${currentSetId.value}` : ''}&_=${loaded.value}`);
-export const giftListAddress: ReadonlySignal<string> = computed(() => `/o/app?${ofSet.value}`);
-export const smartBarAddress: ReadonlySignal<string> = computed(() => `/o/app?view=smart-bar&${ofSet.value}`);
+export const giftListAddress: ReadonlySignal<string> = computed(() => previewAddress(`?${ofSet.value}`));
+export const smartBarAddress: ReadonlySignal<string> = computed(() => previewAddress(`?view=smart-bar&${ofSet.value}`));
 
 const lookNews = computed(
   () => overlaySettings.value && { type: 'plumivo-overlay-settings', settings: overlaySettings.value },

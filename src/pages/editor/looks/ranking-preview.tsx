@@ -1,6 +1,7 @@
 import { computed } from '@preact/signals';
 import type { RankingMetric } from '../../../rules/overlay/overlay-payload.ts';
 import { rankLookOf } from '../../../rules/overlay/ranking-looks.ts';
+import { previewAddress } from '../frame/place.ts';
 import { FrameBox } from '../ui/index.ts';
 import { viewerNews } from './previews.ts';
 import { rankings } from './rankings.ts';
@@ -23,7 +24,7 @@ export function RankingPreview({ metric, width, height }: RankingPreviewProps) {
   return (
     <FrameBox
       title="プレビュー"
-      src={`/o/app?view=ranking&metric=${metric}&preview=1&fit=1`}
+      src={previewAddress(`?view=ranking&metric=${metric}&preview=1&fit=1`)}
       width={width}
       height={height}
       news={[looks[metric].value, viewerNews.value]}

@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import type { RankingMetric } from '../../../rules/overlay/overlay-payload.ts';
 import { rankLookOf } from '../../../rules/overlay/ranking-looks.ts';
+import { previewAddress } from '../frame/place.ts';
 import { streamAddress } from '../frame/stream-address.tsx';
 import { numberNews, rankings } from '../looks/index.ts';
 import { onWrite } from '../saving/request.ts';
@@ -29,11 +30,11 @@ export function followPartPages(): void {
 export function pageOf(query: string): string {
   const view = new URLSearchParams(query).get('view') ?? '';
   // Rankings are told how they look.
-  if (view === 'ranking') return `/o/app?${query}&preview=1`;
+  if (view === 'ranking') return previewAddress(`?${query}&preview=1`);
   const isOwn = view === '' || view === 'smart-bar';
   // The others are there as soon as the program has its line to the site.
   const change = isOwn ? (changes.value[''] ?? 0) : `${changes.value[view] ?? 0}${streamAddress() && 's'}`;
-  return `/o/app?${query}&preview=1&_=${change}`;
+  return previewAddress(`?${query}&preview=1&_=${change}`);
 }
 
 /** Rankings look as they are set up now, saved or not, and the smart bar counts along with the live. */

@@ -1,6 +1,7 @@
 import { BETA_ENDS, type OverlayKind } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { OV_BUNDLES } from '../../../../rules/overlay/catalogue/shelves.ts';
 import { GuideLink } from '../../frame/guide-link.tsx';
+import { previewAddress } from '../../frame/place.ts';
 import { StreamAddress, streamAddress } from '../../frame/stream-address.tsx';
 import { Badge, Button, Chip, EmojiText, FrameBox, JapaneseName } from '../../ui/index.ts';
 import { finder, pickKind } from '../find/filters.ts';
@@ -52,7 +53,7 @@ export function KindCard({ id, kind }: KindCardProps) {
             <FrameBox
               title="プレビュー"
               // Without the site's line there is no such page yet.
-              src={streamAddress() && `/o/app?view=${kind.id}&preview=1`}
+              src={streamAddress() && previewAddress(`?view=${kind.id}&preview=1`)}
               news={[previewNews(card).value]}
               {...size}
             />

@@ -1,4 +1,5 @@
 import type { ComponentChildren } from 'preact';
+import { previewAddress } from '../../frame/place.ts';
 import { streamAddress } from '../../frame/stream-address.tsx';
 import { FrameBox } from '../../ui/index.ts';
 import { NearBox } from './near-box.tsx';
@@ -16,7 +17,7 @@ export function KindPreview({ id, width, height, children }: KindPreviewProps) {
   return (
     <NearBox width={width} height={height}>
       {streamAddress() ? (
-        <FrameBox title="プレビュー" src={`/o/app?view=${id}&preview=1`} width={width} height={height} />
+        <FrameBox title="プレビュー" src={previewAddress(`?view=${id}&preview=1`)} width={width} height={height} />
       ) : (
         children
       )}

@@ -1,5 +1,6 @@
 import { computed } from '@preact/signals';
 import { useEffect, useRef, useState } from 'preact/hooks';
+import { previewAddress } from '../../frame/place.ts';
 import { noStreamAddress, streamAddress } from '../../frame/stream-address.tsx';
 import { FormSection, winNumbers } from '../../looks/index.ts';
 import { Button, copyText, FrameBox, Icon, IconButton, pcToast } from '../../ui/index.ts';
@@ -45,7 +46,7 @@ function WinGoalBox({ onSettings }: { onSettings(): unknown }) {
         {card && height > 0 && (
           <FrameBox
             title="Win / ゴール"
-            src={streamAddress() && `/o/app${QUERY}&preview=1`}
+            src={streamAddress() && previewAddress(`${QUERY}&preview=1`)}
             width={width * 2}
             height={height * 2}
             news={[previewNews(card).value]}
