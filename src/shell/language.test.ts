@@ -6,8 +6,13 @@ import { createLanguage } from './language.ts';
 
 const i18nDir = join(testFolder(), 'i18n');
 mkdirSync(i18nDir);
+// As in the program's own folder, where a script that is loaded as a module hands nothing over.
+writeFileSync(join(i18nDir, 'package.json'), '{ "type": "module" }');
 const dictionary = (name: string, table: object) =>
-  writeFileSync(join(i18nDir, `${name}.js`), `module.exports = ${JSON.stringify(table)};`);
+  writeFileSync(
+    join(i18nDir, `${name}.js`),
+    `if (typeof module !== 'undefined' && module.exports) module.exports = ${JSON.stringify(table)};`,
+  );
 dictionary('en', { 読み込み中: 'Loading' });
 dictionary('pt', {});
 dictionary('en-screen', {

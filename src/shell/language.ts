@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import { type Dictionary, readDictionary } from '../common/dictionary.ts';
 import { fillPhrase, readPhrase, valuesIn } from '../rules/phrases.ts';
 
 /** The language of the few texts that the shell shows itself. */
@@ -9,8 +9,6 @@ export interface Language {
   /** A Japanese text in the language of the hint, the account or the system; the text itself where none is known. */
   trMain(text: string, hint?: string): string;
 }
-
-type Dictionary = Record<string, string>;
 
 interface LanguageSources {
   /** The folder of the pages' dictionaries. */
@@ -39,19 +37,10 @@ export function createLanguage({ i18nDir, rememberedLang, systemLocale }: Langua
   function dictionary(code: string): Dictionary {
     let words = uiDicts.get(code);
     if (!words) {
-      words = { ...load(`${code}-screen`), ...load(code) };
+      words = { ...readDictionary(i18nDir, `${code}-screen`), ...readDictionary(i18nDir, code) };
       uiDicts.set(code, words);
     }
     return words;
-  }
-
-  /** The dictionaries are scripts for the pages that also export their table. */
-  function load(name: string): Dictionary {
-    try {
-      return createRequire(import.meta.url)(join(i18nDir, `${name}.js`));
-    } catch {
-      return {};
-    }
   }
 
   return {

@@ -1,11 +1,11 @@
 import { cutText } from '../../../rules/text.ts';
 import { guard } from '../../lib/guard.ts';
+import { translated } from '../../lib/translated.ts';
 import type { Services } from '../../services.ts';
 import { mcSafeCmdName, mcSanitize } from './clean-text.ts';
 import { LONGEST_COMMAND } from './rcon-connection.ts';
 import {
   BRAND,
-  createTranslation,
   GOAL_COLORS,
   mcChatNameBody,
   mcTextPart,
@@ -68,7 +68,7 @@ const ROCKET =
 export function createGameTexts(
   services: Pick<Services, 'config' | 'connections' | 'db' | 'log' | 'player' | 'rcon'>,
 ): GameTexts {
-  const mcTr = createTranslation(services);
+  const mcTr = (text: string) => translated(services.config, text);
 
   function send(commands: string[], username: string) {
     void services.rcon.sendViaRcon(commands, 1, 0, username, { silent: true });

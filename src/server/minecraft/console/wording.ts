@@ -1,7 +1,3 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { runInNewContext } from 'node:vm';
-import type { Services } from '../../services.ts';
 import { mcSafeName, mcSanitize } from './clean-text.ts';
 
 /** One coloured piece of a chat line or title, as the game reads it. */
@@ -56,35 +52,4 @@ export function mcChatNameBody(
   sepColor = 'white',
 ): TextPart[] {
   return [{ text: mcSafeName(name), color: nameColor }, { text: ': ', color: sepColor }, ...content];
-}
-
-/** Translates the fixed texts in the game into the language that the streamer has chosen at the moment. */
-export function createTranslation(services: Pick<Services, 'config'>): (text: string) => string {
-  const dictionaries = new Map<string, Record<string, string>>();
-
-  function dictionary(language: string): Record<string, string> {
-    let words = dictionaries.get(language);
-    if (!words) {
-      words = readDictionary(join(services.config.PROGRAM_DIR, 'public', 'i18n', `${language}-screen.js`));
-      dictionaries.set(language, words);
-    }
-    return words;
-  }
-
-  return (text) => {
-    const language = services.config.AUTH_UI_LANG;
-    if (!/^[a-z]{2}$/.test(language) || language === 'ja') return text;
-    return dictionary(language)[text] || dictionary('en')[text] || text;
-  };
-}
-
-/** The dictionaries are scripts for pages, which hand their table over to a module as well. */
-function readDictionary(file: string): Record<string, string> {
-  const module = { exports: {} };
-  try {
-    runInNewContext(readFileSync(file, 'utf8'), { module });
-  } catch {
-    // A line in Japanese is better than none.
-  }
-  return module.exports;
 }
