@@ -15,7 +15,7 @@ if (!process.features.typescript) {
   const node = join('node_modules/node/bin', process.platform === 'win32' ? 'node.exe' : 'node');
   process.exit(spawnSync(node, process.argv.slice(1), { stdio: 'inherit' }).status ?? 1);
 }
-await providePages();
+await Promise.all([providePages(), provideLanguages()]);
 if (process.argv.includes('--browser')) await provideBrowser();
 
 function installPackages() {
@@ -33,15 +33,25 @@ function installPackages() {
 
 /** Builds the browser code when a source is newer than what was built last. */
 async function providePages() {
-  const sources = ['src/pages', 'src/rules', 'src/common', 'scripts'].flatMap((folder) =>
-    readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
-  );
-  const changed = Math.max(...['node_modules/.installed-lock.json', ...sources].map(modified));
   // Written last, so that with it all files are there.
-  if (modified('public/versions.json') > changed) return;
+  if (isNewest('public/versions.json', 'src/pages', 'src/rules', 'src/common', 'scripts')) return;
 
   const { buildPages } = await import('./build-pages.ts');
   await buildPages().catch(() => process.exit(1)); // It has said what is wrong.
+}
+
+async function provideLanguages() {
+  if (isNewest('public/i18n/en-screen.js', 'src/languages', 'scripts')) return;
+
+  const { buildLanguages } = await import('./build-languages.ts');
+  buildLanguages();
+}
+
+function isNewest(file, ...folders) {
+  const sources = folders.flatMap((folder) =>
+    readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
+  );
+  return modified(file) > Math.max(...['node_modules/.installed-lock.json', ...sources].map(modified));
 }
 
 function modified(file) {
