@@ -188,7 +188,10 @@ test('a key that Pusher refuses is asked for again, at most once a minute', asyn
     status: 200,
     json: { data: { connections: [{ provider: 'pusher', credentials: { app_key: 'C0FFEE', cluster: 'us2' } }] } },
   };
-  const { told } = await connect('0123456789');
+  const { told } = await connect(kick.key);
+  await listening();
+  kick.key = '0123456789';
+  kick.drop();
   for (let refusals = 1; refusals <= 15; refusals++) {
     await expect.poll(() => told.filter((line) => line.includes('切れました'))).toHaveLength(refusals);
     expect(kick.keyQuestions).toBe(1);
@@ -197,10 +200,24 @@ test('a key that Pusher refuses is asked for again, at most once a minute', asyn
   }
   await listening();
   expect(kick.keyQuestions).toBe(2);
-  expect(told.slice(0, 2)).toEqual([
-    '[kick] 今の鍵を Kick に聞けませんでした＝控えの鍵で繋ぎます',
-    '[kick] Pusher に断られました（4001）: App key not in this cluster',
-  ]);
+  expect(told[0]).toBe('[kick] 今の鍵を Kick に聞けませんでした＝控えの鍵で繋ぎます');
+  expect(told).toContain('[kick] Pusher に断られました（4001）: App key not in this cluster');
+});
+
+test('who can’t be heard isn’t connected', async () => {
+  kick.keyAnswer = { status: 500, json: {} };
+  const onLog = vi.fn();
+  const connection = createKickConnection('practice', {
+    rooms: kick.profile.kickRooms,
+    pusherKey: '0123456789',
+    onLog,
+  });
+  open.push(connection);
+  const failure = connection.connect().catch((error) => error);
+  await expect.poll(() => onLog.mock.lastCall?.[0]).toContain('切れました');
+  vi.advanceTimersByTime(15_000);
+  expect(await failure).toMatchObject({ code: 'KICK_SILENT' });
+  expect(await connection.fetchIsLive()).toBe(null);
 });
 
 test('a silent line is asked whether it is still there, and given up when nobody answers', async () => {
@@ -226,6 +243,7 @@ test('whoever disconnects while it connects hears nothing more', async () => {
   expect(await connection.fetchIsLive()).toBe(false);
   await expect.poll(() => events.map(([name]) => name)).toEqual(['disconnected']);
 
+  told.length = 0;
   const other = createKickConnection('practice', {
     rooms: kick.profile.kickRooms,
     pusherKey: '',

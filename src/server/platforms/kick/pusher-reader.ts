@@ -21,10 +21,13 @@ const FALLBACK_CLUSTER = 'us2';
 const CREDS_MIN_MS = 60_000;
 const HANDSHAKE_TIMEOUT_MS = 15_000;
 const RECONNECT_MS = 4000;
+/** Until the first line listens. Whoever has pressed the button waits for it. */
+const FIRST_LINE_MS = 15_000;
 const PING_MS = 45_000;
 /** Pusher itself closes a line after 120 s of silence. Whoever doesn't even hear of that has lost it. */
 const MAX_PINGS = 2;
 const SHOWN_REFUSAL = 160;
+const SILENT = 'Kick から応答がありません。通信の状態を確かめて、もう一度お試しください';
 
 /**
  * Reads what Kick's own web page gets to hear. Until the streamer disconnects, a line that closes is opened again.
@@ -42,6 +45,7 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
   let askedAt = Number.NEGATIVE_INFINITY;
   let line: WebSocket | undefined;
   let reconnect: NodeJS.Timeout | undefined;
+  const listening = Promise.withResolvers<void>();
 
   async function refreshCreds() {
     isKeyStale = false;
@@ -131,6 +135,7 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
       `channel_${channelId}`,
     ];
     for (const channel of channels) send('pusher:subscribe', { auth: '', channel });
+    listening.resolve();
     onLog(`[kick] 繋がりました (${slug} / コメント部屋=${chatroomId} チャンネル部屋=${channelId})`, true);
   }
 
@@ -150,10 +155,16 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
         );
       }
       await refreshCreds();
-      if (!stop.signal.aborted) open();
+      if (stop.signal.aborted) return;
+      open();
+      const timer = setTimeout(function giveUp() {
+        listening.reject(new KickError('KICK_SILENT', SILENT, { cause: { code: 'ETIMEDOUT' } }));
+      }, FIRST_LINE_MS);
+      await listening.promise.finally(() => clearTimeout(timer));
     },
     disconnect() {
       stop.abort();
+      listening.resolve();
       clearTimeout(reconnect);
       line?.terminate();
     },
