@@ -217,7 +217,18 @@ test('who can’t be heard isn’t connected', async () => {
   await expect.poll(() => onLog.mock.lastCall?.[0]).toContain('切れました');
   vi.advanceTimersByTime(15_000);
   expect(await failure).toMatchObject({ code: 'KICK_SILENT' });
-  expect(await connection.fetchIsLive()).toBe(null);
+
+  // Nor is one who can't be heard any more.
+  const { events } = await connect(kick.key);
+  await listening();
+  kick.key = '0123456789';
+  kick.drop();
+  await expect
+    .poll(() => {
+      vi.advanceTimersByTime(RECONNECT_MS);
+      return events;
+    })
+    .toEqual([['disconnected', expect.anything()]]);
 });
 
 test('a silent line is asked whether it is still there, and given up when nobody answers', async () => {

@@ -21,8 +21,8 @@ const FALLBACK_CLUSTER = 'us2';
 const CREDS_MIN_MS = 60_000;
 const HANDSHAKE_TIMEOUT_MS = 15_000;
 const RECONNECT_MS = 4000;
-/** Until the first line listens. Whoever has pressed the button waits for it. */
-const FIRST_LINE_MS = 15_000;
+/** Who has heard nobody for so long is told that no gift arrives. */
+const LONGEST_AWAY_MS = 15_000;
 const PING_MS = 45_000;
 /** Pusher itself closes a line after 120 s of silence. Whoever doesn't even hear of that has lost it. */
 const MAX_PINGS = 2;
@@ -30,7 +30,8 @@ const SHOWN_REFUSAL = 160;
 const SILENT = 'Kick から応答がありません。通信の状態を確かめて、もう一度お試しください';
 
 /**
- * Reads what Kick's own web page gets to hear. Until the streamer disconnects, a line that closes is opened again.
+ * Reads what Kick's own web page gets to hear. Until the streamer disconnects, a line that closes is opened again; when
+ * that takes too long, it counts as dropped.
  * Follows don't come this way, and Kick has no likes.
  */
 export const pusherReader: LiveReader<KickReaderOptions> = { create, needsApiKey: false, label: 'Kick（標準）' };
@@ -45,6 +46,7 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
   let askedAt = Number.NEGATIVE_INFINITY;
   let line: WebSocket | undefined;
   let reconnect: NodeJS.Timeout | undefined;
+  let away: NodeJS.Timeout | undefined;
   const listening = Promise.withResolvers<void>();
 
   async function refreshCreds() {
@@ -109,6 +111,7 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
         return;
       }
       onLog(`[kick] 切れました (${slug})`);
+      away ??= setTimeout(callbacks.onDisconnected, LONGEST_AWAY_MS);
       reconnectLater();
     });
   }
@@ -136,6 +139,8 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
     ];
     for (const channel of channels) send('pusher:subscribe', { auth: '', channel });
     listening.resolve();
+    clearTimeout(away);
+    away = undefined;
     onLog(`[kick] 繋がりました (${slug} / コメント部屋=${chatroomId} チャンネル部屋=${channelId})`, true);
   }
 
@@ -159,13 +164,14 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
       open();
       const timer = setTimeout(function giveUp() {
         listening.reject(new KickError('KICK_SILENT', SILENT, { cause: { code: 'ETIMEDOUT' } }));
-      }, FIRST_LINE_MS);
+      }, LONGEST_AWAY_MS);
       await listening.promise.finally(() => clearTimeout(timer));
     },
     disconnect() {
       stop.abort();
       listening.resolve();
       clearTimeout(reconnect);
+      clearTimeout(away);
       line?.terminate();
     },
     getRoomId: () => String(chatroomId ?? ''),
