@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { cleanUp, testFolder } from '../../test/server.ts';
@@ -45,4 +45,20 @@ test.each([
 ])('%s is translated to %s', (text, expected) => {
   expect(language('en', '').trMain(text)).toBe(expected);
   expect(language('en', '').trMain(text, 'ja')).toBe(text);
+});
+
+test("the program's own tables have the shell's texts, and no general one stands before the folder window's title", () => {
+  const program = join(import.meta.dirname, '..', '..');
+  const { trMain } = createLanguage({
+    i18nDir: join(program, 'public', 'i18n'),
+    rememberedLang: () => '',
+    systemLocale: () => 'en',
+  });
+  const texts: { ja: string; en: string }[] = JSON.parse(
+    readFileSync(join(program, 'src', 'languages', 'english.json'), 'utf8'),
+  );
+  const english = new Map(texts.map(({ ja, en }) => [ja, en]));
+  for (const text of ['読み込み中...', 'フォルダを選ぶ', 'ゲームのフォルダ（{x} のある所）を選ぶ']) {
+    expect(trMain(text.replace('{x}', 'game.exe'))).toBe(english.get(text)?.replace('{x}', 'game.exe'));
+  }
 });
