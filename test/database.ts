@@ -7,10 +7,11 @@ import type { Config } from '../src/server/config.ts';
 import { openDatabase } from '../src/server/database/index.ts';
 
 /** A database for one test. `file` is a second connection to it, for what the database itself neither shows nor writes. */
-export function temporaryDatabase() {
+export function temporaryDatabase(settings: Partial<Config> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'database-'));
   const quiet = [vi.spyOn(console, 'log').mockReturnValue(), vi.spyOn(console, 'warn').mockReturnValue()];
-  const db = openDatabase({ config: { USER_DATA: folder, MEMBER_SITE_URL: 'https://site.example' } as Config });
+  const config = { USER_DATA: folder, MEMBER_SITE_URL: 'https://site.example', ...settings };
+  const db = openDatabase({ config: config as Config });
   const file = new BetterSqlite3(join(folder, 'data.db'));
   onTestFinished(() => {
     file.close();

@@ -69,7 +69,7 @@ test('the editor is shown in the language that is chosen, whatever it draws, and
   const before = await cards.count();
   await cards.first().getByRole('button', { name: 'Copy' }).click();
   await expect.poll(() => cards.count()).toBe(before + 1);
-  const copy = cards.filter({ hasText: 'のコピー' });
+  const copy = cards.filter({ hasText: 'Copy of ' });
   await copy.getByText(/^\d+ rules$/).waitFor();
   await copy.getByRole('button', { name: 'Delete' }).waitFor();
 

@@ -3,6 +3,7 @@ import { normalizeRankings } from '../../../src/rules/overlay/account-overlay.ts
 import { normalizeSetSettings } from '../../../src/rules/overlay/overlay-settings.ts';
 import { type AccountRankings, rankLookOf, storedRankLook } from '../../../src/rules/overlay/ranking-looks.ts';
 import { asRecord } from '../../../src/rules/values.ts';
+import { newName } from '../answers.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 
 const MOST_SLOTS = 5;
@@ -59,10 +60,11 @@ export function mountLooks(app: Express, data: StreamerData): void {
   );
   app.post(
     '/api/web/slots',
-    ofSet((set) => {
+    ofSet((set, request) => {
       const slot = slotsOf(set).length;
       if (slot === MOST_SLOTS) return { error: 'limit', message: `プロファイルは最大${MOST_SLOTS}枠までです` };
-      data.save('overlay_settings', { set_id: set.id, slot, name: `プロファイル${slot + 1}`, settings: {} });
+      const name = newName(request, 'プロファイル{num}', { num: slot + 1 });
+      data.save('overlay_settings', { set_id: set.id, slot, name, settings: {} });
       return { success: true, slot };
     }),
   );

@@ -3,7 +3,7 @@ import type { Server } from 'socket.io';
 import { summarizeRules } from '../../../src/rules/editor/set-summary.ts';
 import type { WebSet } from '../../../src/rules/editor/sets.ts';
 import { asList, asRecord } from '../../../src/rules/values.ts';
-import { siteOf } from '../answers.ts';
+import { newName, siteOf } from '../answers.ts';
 import { saveSlots } from '../data/first-evening.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 import { isProgram } from '../program.ts';
@@ -40,9 +40,10 @@ export function mountSetList(app: Express, realtime: Server, data: StreamerData)
     });
   });
 
-  app.post('/api/web/sets', ({ body }, response) => {
-    const set = addSet(data, { name: body.name || '新しいセット' });
-    saveSlots(data, Number(set.id), {});
+  app.post('/api/web/sets', (request, response) => {
+    const set = addSet(data, { name: request.body.name || newName(request, '新しいセット') });
+    const slots = [1, 2, 3, 4, 5].map((num) => newName(request, '枠{num}', { num }));
+    saveSlots(data, Number(set.id), {}, slots);
     response.json({ set });
   });
 
@@ -73,8 +74,9 @@ export function mountSetList(app: Express, realtime: Server, data: StreamerData)
 
   app.post(
     '/api/web/sets/:id/copy',
-    ofSet((set) => {
-      const copy = addSet(data, { ...set, name: `${set.name} のコピー`, is_favorite: 0 });
+    ofSet((set, request) => {
+      const name = newName(request, '{x} のコピー', { x: set.name });
+      const copy = addSet(data, { ...set, name, is_favorite: 0 });
       for (const slot of partsOf('overlay_settings', set)) data.save('overlay_settings', { ...slot, set_id: copy.id });
       const roulettes = new Map<unknown, number>();
       for (const roulette of partsOf('roulettes', set)) {

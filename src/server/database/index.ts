@@ -64,7 +64,7 @@ export function openDatabase(services: Pick<Services, 'config'>): Database {
     ...actions,
     ...createFlags(connection),
     ...createRoulettes(connection, actions),
-    ...createOverlayProfiles(connection, setRows, settings),
+    ...createOverlayProfiles(connection, setRows, settings, services.config),
   };
   const accountOverlay = createAccountOverlay(connection);
   const together = connection.transaction((work: () => unknown) => work());
@@ -73,7 +73,7 @@ export function openDatabase(services: Pick<Services, 'config'>): Database {
     ...backup,
     ...parts,
     ...createSets(connection, setRows, parts),
-    ...createSetCopies(connection, setRows, parts),
+    ...createSetCopies(connection, setRows, parts, services.config),
     ...accountOverlay,
     ...createViewerStats(connection),
     ...createSetTallies(connection),

@@ -1,6 +1,7 @@
 import { DEFAULT_OVERLAY_SETTINGS, normalizeSetSettings } from '../../rules/overlay/overlay-settings.ts';
 import type { OverlayProfile } from '../../rules/records.ts';
 import { cutText, textOf } from '../../rules/text.ts';
+import { type LanguageChoice, translated } from '../lib/translated.ts';
 import { parseRecord } from './columns.ts';
 import type { Connection } from './connection.ts';
 import type { SetRows } from './set-rows.ts';
@@ -44,6 +45,7 @@ export function createOverlayProfiles(
   connection: Connection,
   { touchSet }: SetRows,
   settings: Settings,
+  language: LanguageChoice,
 ): OverlayProfiles {
   const forSet = connection.prepare<[number], ProfileRow>(
     'SELECT * FROM overlay_profiles WHERE set_id = ? AND deleted_at IS NULL ORDER BY created_at, id',
@@ -89,7 +91,7 @@ export function createOverlayProfiles(
     countOverlayProfiles: (setId) => count.get(setId) ?? 0,
     createOverlayProfile(setId, name, looks) {
       if (profiles.countOverlayProfiles(setId) >= OVERLAY_PROFILE_LIMIT) return null;
-      return add(setId, name || '新しいプロファイル', looks);
+      return add(setId, name || translated(language, '新しいプロファイル'), looks);
     },
     updateOverlayProfile: connection.transaction((id, setId, name, looks) => {
       update.run(profileName(name), storedForm(looks), id, setId);
@@ -99,7 +101,9 @@ export function createOverlayProfiles(
       softDelete.run(id, setId);
     },
     createDefaultOverlayProfiles: connection.transaction((setId, looks = DEFAULT_OVERLAY_SETTINGS) => {
-      const ids = Array.from({ length: OVERLAY_PROFILE_LIMIT }, (_, slot) => add(setId, `枠${slot + 1}`, looks));
+      const ids = Array.from({ length: OVERLAY_PROFILE_LIMIT }, (_, slot) =>
+        add(setId, translated(language, '枠{num}', { num: slot + 1 }), looks),
+      );
       profiles.setActiveOverlayProfileId(setId, ids[0] ?? null);
     }),
     getActiveOverlayProfileId: (setId) => active.get(setId) || null,

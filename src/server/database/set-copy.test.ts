@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryDatabase } from '../../../test/database.ts';
 
@@ -56,6 +57,12 @@ test('a copy holds what the set holds, and its roulette steps spin its own roule
   db.deleteOverlayProfile(active, source);
   expect(db.getActiveOverlayProfileId(db.copyActionSet(source) ?? 0)).toBeNull();
   expect(db.copyActionSet(99)).toBeNull();
+});
+
+test('a copy is named in the language that the streamer has chosen', () => {
+  const { db } = temporaryDatabase({ PROGRAM_DIR: join(import.meta.dirname, '..', '..', '..'), AUTH_UI_LANG: 'en' });
+  const copy = db.copyActionSet(db.createActionSet(1, '夜の{x}')) ?? 0;
+  expect(db.getActionSetById(copy)?.name).toBe('Copy of 夜の{x}');
 });
 
 test('an imported set holds what its share code holds', () => {

@@ -2,6 +2,7 @@ import { rouletteModeOf } from '../../rules/matching/trigger-match.ts';
 import { DEFAULT_OVERLAY_SETTINGS } from '../../rules/overlay/overlay-settings.ts';
 import { textOf } from '../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../rules/values.ts';
+import { type LanguageChoice, translated } from '../lib/translated.ts';
 import type { Actions } from './actions.ts';
 import { parseRecord } from './columns.ts';
 import type { Connection } from './connection.ts';
@@ -34,11 +35,12 @@ export function createSetCopies(
   connection: Connection,
   rows: SetRows,
   db: Actions & FlagFinder & Roulettes & OverlayProfiles,
+  language: LanguageChoice,
 ): SetCopies {
   // Rows are copied within SQLite: so they stay as stored, with what this version doesn't know.
-  const copySet = connection.prepare<[number]>(
+  const copySet = connection.prepare<[string, number]>(
     `INSERT INTO sets (name, template_id, category_id, server_spec, category_name, template_name, category_icon_url)
-     SELECT name || ' のコピー', template_id, category_id, server_spec, category_name, template_name, category_icon_url
+     SELECT replace(?, '{x}', name), template_id, category_id, server_spec, category_name, template_name, category_icon_url
      FROM sets WHERE id = ?`,
   );
   const actionParams = connection.prepare<[number], { id: number; params_json: string }>(
@@ -57,7 +59,7 @@ export function createSetCopies(
 
   return {
     copyActionSet: connection.transaction((sourceId) => {
-      const { changes, lastInsertRowid } = copySet.run(sourceId);
+      const { changes, lastInsertRowid } = copySet.run(translated(language, '{x} のコピー'), sourceId);
       if (!changes) return null;
       const setId = Number(lastInsertRowid);
 
@@ -117,7 +119,11 @@ export function createSetCopies(
         const slots = asList(overlays).slice(0, OVERLAY_PROFILE_LIMIT).map(asRecord);
         if (slots.length) {
           const ids = slots.map((slot, index) =>
-            db.createOverlayProfile(setId, slot.name || `枠${index + 1}`, slot.settings),
+            db.createOverlayProfile(
+              setId,
+              slot.name || translated(language, '枠{num}', { num: index + 1 }),
+              slot.settings,
+            ),
           );
           db.setActiveOverlayProfileId(setId, ids[numberOr(activeOverlayIndex, 0)] ?? ids[0] ?? null);
         } else {

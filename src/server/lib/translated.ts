@@ -3,6 +3,9 @@ import { type Dictionary, readDictionary } from '../../common/dictionary.ts';
 import { fillPhrase } from '../../rules/phrases.ts';
 import type { Services } from '../services.ts';
 
+/** Where the dictionaries are, and which one is read at the moment. */
+export type LanguageChoice = Pick<Services['config'], 'AUTH_UI_LANG' | 'PROGRAM_DIR'>;
+
 /** By folder and language. */
 const dictionaries = new Map<string, Dictionary>();
 
@@ -11,7 +14,7 @@ const dictionaries = new Map<string, Dictionary>();
  * what stands in the game, and the names of new things.
  */
 export function translated(
-  { AUTH_UI_LANG, PROGRAM_DIR }: Pick<Services['config'], 'AUTH_UI_LANG' | 'PROGRAM_DIR'>,
+  { AUTH_UI_LANG, PROGRAM_DIR }: LanguageChoice,
   text: string,
   values: Readonly<Record<string, unknown>> = {},
 ): string {

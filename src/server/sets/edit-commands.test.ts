@@ -15,6 +15,7 @@ beforeEach(() => {
   const kept = (value: unknown) => (value ? `kept ${value}` : null);
   const { account, owner } = editCommands({
     actionMedia: { persistActionImage: kept, persistAudioFile: kept },
+    config: {},
     db,
     emitters: { emitSettings: told.pages, emitLog() {} },
     log: { log() {} },

@@ -1,10 +1,14 @@
 import { textOf } from '../../rules/text.ts';
 import { asRecord, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
+import { translated } from '../lib/translated.ts';
 import type { Services } from '../services.ts';
 import type { PageCommands } from './page-commands.ts';
 
-type Neighbours = Pick<Services, 'actionMedia' | 'db' | 'emitters' | 'log' | 'mcPool' | 'overlayPush' | 'setRemoval'>;
+type Neighbours = Pick<
+  Services,
+  'actionMedia' | 'config' | 'db' | 'emitters' | 'log' | 'mcPool' | 'overlayPush' | 'setRemoval'
+>;
 
 /** How pages other than the editor's change the sets here. What names nothing that is there changes nothing. */
 export function editCommands(services: Neighbours): Record<'account' | 'owner', PageCommands> {
@@ -20,7 +24,7 @@ export function editCommands(services: Neighbours): Record<'account' | 'owner', 
   return {
     account: {
       createSet({ name }) {
-        const id = db.createActionSet(null, name || '新しいセット');
+        const id = db.createActionSet(null, name || translated(services.config, '新しいセット'));
         services.mcPool.getManager(id);
         tellPages();
         return id;

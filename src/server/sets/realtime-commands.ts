@@ -9,6 +9,7 @@ export function mountRealtimeCommands(
   services: Pick<
     Services,
     | 'actionMedia'
+    | 'config'
     | 'connectionManager'
     | 'counters'
     | 'db'

@@ -1,7 +1,7 @@
 import type { WebSet } from '../../../rules/editor/sets.ts';
 import { noteView } from '../frame/still-here.ts';
 import { type Answer, ask, failureText, LONG_LIMIT_MS } from '../saving/request.ts';
-import { appConfirm, pcToast } from '../ui/index.ts';
+import { appConfirm, pageText, pcToast } from '../ui/index.ts';
 import { makeSet } from './new-set.ts';
 import { noteNewName, showMadeSet } from './open-set.ts';
 import { loadSets, showChange } from './set-list.ts';
@@ -50,15 +50,14 @@ export async function saveRenameEdit(id: number, typed: string): Promise<void> {
   if (newName && (await rename(id, newName))) noteNewName(id, newName);
 }
 
-const NEW_NAME = '新しいセット';
-
 export async function createEmptySet(): Promise<void> {
   const isStillHere = noteView();
+  const newName = pageText('新しいセット');
   const answer = await makeSet({
     key: 'empty',
     path: '/api/web/sets',
-    body: { name: NEW_NAME },
-    isLike: ({ name, actionCount }) => name.includes(NEW_NAME) && actionCount === 0,
+    body: { name: newName },
+    isLike: ({ name, actionCount }) => name.includes(newName) && actionCount === 0,
   });
   if (answer.ok) await showMadeSet(answer.data.id, answer.data.name, isStillHere());
   else pcToast(failureText(answer, 'セットを作成できませんでした'));

@@ -1,16 +1,18 @@
 import type { WebSlots } from '../../../rules/editor/sets.ts';
 import type { OverlayProfile } from '../../../rules/records.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
+import { translated } from '../../lib/translated.ts';
 import type { Services } from '../../services.ts';
 import { Refusal, type Routes } from '../route.ts';
 import type { Slots } from '../slots.ts';
 
 const LONGEST_NAME = 60;
-/** What a set without profiles shows, and what the page gets when the site doesn't answer. */
-const ONE_SLOT = { slots: [{ slot: 0, name: 'プロファイル1', isStreamSlot: true }], streamSlot: 0, limit: 5 };
-
 /** How a set's gift list and smart bar look. The set has several such profiles, and the stream shows one of them. */
-export function lookRoutes({ db, overlayData }: Pick<Services, 'db' | 'overlayData'>, slots: Slots): Routes {
+export function lookRoutes(services: Pick<Services, 'config' | 'db' | 'overlayData'>, slots: Slots): Routes {
+  const { db, overlayData } = services;
+  const newName = (slot: number) => translated(services.config, 'プロファイル{num}', { num: slot + 1 });
+  /** What a set without profiles shows, and what the page gets when the site doesn't answer. */
+  const oneSlot = () => ({ slots: [{ slot: 0, name: newName(0), isStreamSlot: true }], streamSlot: 0, limit: 5 });
   const streamed = (setId: number | null) => (setId === null ? null : overlayData.resolveOverlayProfile(setId));
 
   /** The one that a change is for: never another one in its place. */
@@ -41,15 +43,15 @@ export function lookRoutes({ db, overlayData }: Pick<Services, 'db' | 'overlayDa
 
     'GET /api/web/slots': {
       set: 'told',
-      failed: { ...ONE_SLOT, error: 'slots unreachable' },
+      failed: { ...oneSlot(), error: 'slots unreachable' },
       local({ setId }): WebSlots {
         const profiles = setId === null ? [] : db.getOverlayProfiles(setId);
-        if (profiles.length === 0) return ONE_SLOT;
+        if (profiles.length === 0) return oneSlot();
         const streamSlot = profiles.findIndex(({ id }) => id === streamed(setId)?.id);
         return {
           slots: profiles.map(({ name }, slot) => ({
             slot,
-            name: name || `プロファイル${slot + 1}`,
+            name: name || newName(slot),
             isStreamSlot: slot === streamSlot,
           })),
           streamSlot,
@@ -60,10 +62,11 @@ export function lookRoutes({ db, overlayData }: Pick<Services, 'db' | 'overlayDa
     'POST /api/web/slots': {
       set: 'told',
       pull: 'slot-create',
+      inLanguage: true,
       local({ setId }) {
         if (setId === null) throw new Refusal(409, { error: 'no set', message: 'セットが見つかりません' });
         const slot = db.countOverlayProfiles(setId);
-        if (db.createOverlayProfile(setId, `プロファイル${slot + 1}`, {}) !== null) return { success: true, slot };
+        if (db.createOverlayProfile(setId, newName(slot), {}) !== null) return { success: true, slot };
         const message = `プロファイルは最大${db.OVERLAY_PROFILE_LIMIT}枠までです`;
         throw new Refusal(400, { error: 'limit', message });
       },

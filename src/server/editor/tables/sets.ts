@@ -3,6 +3,7 @@ import type { WebSet } from '../../../rules/editor/sets.ts';
 import type { ActionSet } from '../../../rules/records.ts';
 import { cutText, textOf } from '../../../rules/text.ts';
 import { isRecord } from '../../../rules/values.ts';
+import { translated } from '../../lib/translated.ts';
 import type { Services } from '../../services.ts';
 import type { OpenSets } from '../open-sets.ts';
 import { type Asked, type Fields, Refusal, type Routes } from '../route.ts';
@@ -11,7 +12,7 @@ const LONGEST_NAME = 100;
 
 /** The list of the streamer's sets, and what its buttons do. */
 export function setRoutes(
-  services: Pick<Services, 'db' | 'overlayData' | 'overlayPush' | 'setRemoval'>,
+  services: Pick<Services, 'config' | 'db' | 'overlayData' | 'overlayPush' | 'setRemoval'>,
   openSets: OpenSets,
 ): Routes {
   const { db } = services;
@@ -22,6 +23,7 @@ export function setRoutes(
     if (setId === null) throw new Refusal(404, { error: 'not found', message: 'セットが見つかりません' });
     return setId;
   }
+  const newNameIn = ({ name }: Fields) => nameIn(name) || translated(services.config, '新しいセット');
   function made(id: number) {
     return { set: { id, name: db.getActionSetById(id)?.name ?? '' }, setId: id, id };
   }
@@ -49,8 +51,9 @@ export function setRoutes(
 
     'POST /api/web/sets': {
       pull: 'set-create',
-      body: ({ body }) => ({ name: nameIn(body.name) || '新しいセット' }),
-      local: ({ body }) => made(db.createActionSet(null, nameIn(body.name) || '新しいセット')),
+      inLanguage: true,
+      body: ({ body }) => ({ name: newNameIn(body) }),
+      local: ({ body }) => made(db.createActionSet(null, newNameIn(body))),
     },
     'POST /api/web/sets/:id/rename': {
       pull: 'set-rename',
@@ -65,6 +68,7 @@ export function setRoutes(
     },
     'POST /api/web/sets/:id/copy': {
       pull: 'set-copy',
+      inLanguage: true,
       local: (asked) => made(db.copyActionSet(setOf(asked)) ?? 0),
     },
     'POST /api/web/sets/:id/favorite': {

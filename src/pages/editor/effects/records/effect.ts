@@ -2,6 +2,7 @@ import { type EffectOptions, hasPlayable, NAME_MAX, normalizeEffect } from '../.
 import type { Trigger } from '../../../../rules/records.ts';
 import { cutText } from '../../../../rules/text.ts';
 import { type Keyed, withKnownKeys, withoutKey } from '../../saving/row-keys.ts';
+import { pageText, TX } from '../../ui/index.ts';
 
 /**
  * A screen effect: one trigger, and what it then shows and plays. The member site cleans what it is sent, so here nothing
@@ -52,7 +53,7 @@ const NEW_NAME = '新しい演出';
 
 export function blank(): EditedEffect {
   return {
-    name: NEW_NAME,
+    name: pageText(NEW_NAME),
     enabled: true,
     trigger: { type: 'gift', data: { giftMode: 'specific', giftName: '' } },
     items: [],
@@ -60,9 +61,9 @@ export function blank(): EditedEffect {
   };
 }
 
-/** Nobody has given it a name yet. */
+/** Nobody has given it a name yet. It may be from before the streamer changed the language. */
 export function isUnnamed({ name }: Pick<EditedEffect, 'name'>): boolean {
-  return name === '' || name === NEW_NAME;
+  return ['', NEW_NAME, pageText(NEW_NAME)].includes(name);
 }
 
 const NEW_ITEMS = {
@@ -100,7 +101,7 @@ export function storedForm(effect: EffectBody): string {
 }
 
 export function copyOf(effect: EffectBody): EffectBody {
-  return { ...bodyOf(effect), name: cutText(`${effect.name} のコピー`, NAME_MAX) };
+  return { ...bodyOf(effect), name: cutText(TX('{x} のコピー', { x: effect.name }), NAME_MAX) };
 }
 
 /** There is something to show or to hear. */

@@ -1,6 +1,7 @@
 import type { CardField, CardValues } from '../../../../rules/overlay/card-definition.ts';
 import { cutText, textOf } from '../../../../rules/text.ts';
 import { asList, asRecord, isKeyOf, isRecord } from '../../../../rules/values.ts';
+import { pageText } from '../../ui/index.ts';
 import { type DrawTrigger, drawTriggerIn, giftNames } from './trigger.ts';
 
 /**
@@ -42,6 +43,11 @@ const WHEEL_COLOURS = [
   ...['#9fd630', '#e05cff', '#ff4d4d', '#14b8a6', '#f5c400', '#8b5cf6'],
 ];
 
+/** What a new item says, in the streamer's language: viewers read it. */
+export function newText(text: string): string {
+  return cutText(pageText(text), MOST_ITEM_TEXT);
+}
+
 /** By the type of the setting. */
 export const DRAW_KINDS = {
   wheel: {
@@ -49,7 +55,7 @@ export const DRAW_KINDS = {
     least: 2,
     most: 12,
     names: ['テンプレート1', 'テンプレート2', 'テンプレート3'],
-    newItem: (count) => ({ t: '新しい項目', c: WHEEL_COLOURS[count % WHEEL_COLOURS.length] }),
+    newItem: (count) => ({ t: newText('新しい項目'), c: WHEEL_COLOURS[count % WHEEL_COLOURS.length] }),
     read: readWheel,
     word: 'ルーレット',
   },
@@ -58,7 +64,7 @@ export const DRAW_KINDS = {
     least: 2,
     most: 10,
     names: ['ガチャ', 'ごほうびガチャ', '罰ゲームガチャ'],
-    newItem: () => ({ t: '新しい景品', n: 5 }),
+    newItem: () => ({ t: newText('新しい景品'), n: 5 }),
     read: readGacha,
     word: '!ガチャ',
   },
@@ -103,7 +109,8 @@ function eachOf3<Value>(make: (index: number) => Value): Value[] {
 }
 
 export function defaultName(type: DrawType, { def }: CardField, index: number): string {
-  return textOf(asList(asRecord(def).names)[index] || DRAW_KINDS[type].names[index]);
+  const { names, mostName } = DRAW_KINDS[type];
+  return textOf(asList(asRecord(def).names)[index] || cutText(pageText(names[index] ?? ''), mostName));
 }
 
 export function itemsIn(list: unknown): readonly DrawItem[] {

@@ -2,7 +2,7 @@ import { useState } from 'preact/hooks';
 import { cutText, textOf } from '../../../../rules/text.ts';
 import { Button, Icon, IconButton, TextField } from '../../ui/index.ts';
 import { drawTimes, nextWeight, shownPercent, weightOf, weightSum } from './chances.ts';
-import { type DrawItem, MOST_ITEM_TEXT, withItem, withoutItem } from './templates.ts';
+import { type DrawItem, MOST_ITEM_TEXT, newText, withItem, withoutItem } from './templates.ts';
 
 /** What a list to draw from is called, and may hold. */
 export interface ListWords {
@@ -103,7 +103,7 @@ export function WeightedList({ items, words, onChange }: WeightedListProps) {
         disabled={items.length >= max}
         onPress={() => {
           setNewPlace(items.length);
-          rearrange([...items, { t: add, ...(sub && { p: addSub }), n: NEW_WEIGHT }]);
+          rearrange([...items, { t: newText(add), ...(sub && { p: newText(addSub) }), n: NEW_WEIGHT }]);
         }}
       >
         {`${unit}を足す`}
