@@ -4,13 +4,13 @@ import { isKeyOf } from '../../../rules/values.ts';
 import { coinTile, TRIGGER_KINDS, triggerLine } from '../triggers/index.ts';
 import { Button, Icon, type IconName, Picture } from '../ui/index.ts';
 
-export interface CauseProps {
+interface CauseProps {
   rule: WebAction;
   /** The one that the rule is about, if it is on record. */
   gift: PickerGift | null;
   /** What the rule could answer in place of a gift that has ended. */
   swap: PickerGift | null;
-  onSwap(): unknown;
+  onSwap(gift: PickerGift): unknown;
 }
 
 /** What sets a rule off. */
@@ -39,7 +39,7 @@ export function Cause({ rule, gift, swap, onSwap }: CauseProps) {
           )}
           <span>{gift ? `${priceOf(gift)} コイン` : kind}</span>
         </p>
-        {swap && <SwapButton gift={swap} onPress={onSwap} />}
+        {swap && <SwapButton gift={swap} onPress={() => onSwap(swap)} />}
       </div>
       <Icon name="next" />
     </div>

@@ -1,11 +1,16 @@
 import type { ComponentChildren } from 'preact';
-import type { WebFlag, WebSound } from '../../../rules/editor/rules.ts';
+import type { PickerGift, WebAction, WebFlag, WebSound } from '../../../rules/editor/rules.ts';
 import { FlagMenu } from '../flags/index.ts';
 import { Badge, Button, Icon, IconButton, type IconName, Picture, Switch } from '../ui/index.ts';
-import { Cause, type CauseProps } from './cause.tsx';
+import { Cause } from './cause.tsx';
 import { type RuleTag, ruleTags } from './tags.ts';
 
-interface RuleCardProps extends CauseProps {
+interface RuleCardProps {
+  rule: WebAction;
+  /** The one that the rule is about, if it is on record. */
+  gift: PickerGift | null;
+  /** What the rule could answer in place of a gift that has ended. */
+  swap: PickerGift | null;
   /** As the streamer has set it, whatever the server knows by now. */
   isOn: boolean;
   picture: string | null;
@@ -15,20 +20,26 @@ interface RuleCardProps extends CauseProps {
   roulettes: ComponentChildren;
   /** How many runs were asked for and have yet to begin. */
   waiting: number;
-  onEdit(): unknown;
-  onFlag(id: number | null): unknown;
-  onFlags(): unknown;
-  onSound(): unknown;
-  onSwitch(on: boolean): unknown;
-  onRun(): unknown;
-  onListHidden(): unknown;
-  onCopy(): unknown;
-  onDelete(): unknown;
+  operations: RuleOperations;
+}
+
+/** What can be done with a rule from its card. */
+export interface RuleOperations {
+  edit(rule: WebAction): unknown;
+  swapGift(rule: WebAction, gift: PickerGift): unknown;
+  chooseFlag(rule: WebAction, id: number | null): unknown;
+  manageFlags(): unknown;
+  chooseSound(rule: WebAction): unknown;
+  turn(rule: WebAction, on: boolean): unknown;
+  run(rule: WebAction): unknown;
+  listOrHide(rule: WebAction): unknown;
+  copy(rule: WebAction): unknown;
+  remove(rule: WebAction): unknown;
 }
 
 /** A rule, but for the place where it is put in order. */
 export function RuleCard(props: RuleCardProps) {
-  const { rule, isOn, picture, flag, flags, waiting } = props;
+  const { rule, gift, swap, isOn, picture, flag, flags, roulettes, waiting, operations } = props;
   const { name, sound, listHidden } = rule;
   return (
     <>
@@ -36,9 +47,9 @@ export function RuleCard(props: RuleCardProps) {
       <div
         class={`rule-edit ${isOn ? '' : 'rule-off'}`}
         title="クリックで編集"
-        onClick={(event) => !isOnOtherButton(event) && props.onEdit()}
+        onClick={(event) => !isOnOtherButton(event) && operations.edit(rule)}
       >
-        <Cause {...props} />
+        <Cause rule={rule} gift={gift} swap={swap} onSwap={(newGift) => operations.swapGift(rule, newGift)} />
         <span class="rule-picture">
           <Picture address={picture}>
             <Icon name="photo" />
@@ -54,16 +65,21 @@ export function RuleCard(props: RuleCardProps) {
             {ruleTags({ ...rule, enabled: isOn ? 1 : 0 }).map((tag) => (
               <Tag key={tag.icon} {...tag} />
             ))}
-            <FlagMenu flag={flag} flags={flags} onChoose={props.onFlag} onManage={props.onFlags} />
-            {props.roulettes}
-            <SoundButton sound={sound} onPress={props.onSound} />
+            <FlagMenu
+              flag={flag}
+              flags={flags}
+              onChoose={(id) => operations.chooseFlag(rule, id)}
+              onManage={operations.manageFlags}
+            />
+            {roulettes}
+            <SoundButton sound={sound} onPress={() => operations.chooseSound(rule)} />
           </div>
         </div>
       </div>
       <div class="rule-controls">
         <div class="rule-live">
-          <Switch bare on={isOn} label={isOn ? IS_ON : IS_OFF} onChange={(on) => void props.onSwitch(on)} />
-          <Button icon="play" onPress={props.onRun}>
+          <Switch bare on={isOn} label={isOn ? IS_ON : IS_OFF} onChange={(on) => void operations.turn(rule, on)} />
+          <Button icon="play" onPress={() => operations.run(rule)}>
             実行
             {waiting > 0 && (
               <span class="rule-waiting" dir="ltr">
@@ -77,10 +93,10 @@ export function RuleCard(props: RuleCardProps) {
           <IconButton
             icon={listHidden ? 'eyeOff' : 'eye'}
             label={listHidden ? IS_HIDDEN : IS_LISTED}
-            onPress={props.onListHidden}
+            onPress={() => operations.listOrHide(rule)}
           />
-          <IconButton icon="copy" label="コピー" onPress={props.onCopy} />
-          <IconButton icon="trash" label="削除" danger onPress={props.onDelete} />
+          <IconButton icon="copy" label="コピー" onPress={() => operations.copy(rule)} />
+          <IconButton icon="trash" label="削除" danger onPress={() => operations.remove(rule)} />
         </div>
       </div>
     </>

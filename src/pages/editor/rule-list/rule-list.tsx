@@ -25,7 +25,7 @@ import {
 import { openEdit, openNew } from './opened-rule.ts';
 import type { PriceOrder } from './order.ts';
 import { pictureOf } from './picture.ts';
-import { RuleCard } from './rule-card.tsx';
+import { RuleCard, type RuleOperations } from './rule-card.tsx';
 import { actions, actionsState, loadActions } from './rules.ts';
 import { toggleExec, waitingRuns } from './test-runs.ts';
 
@@ -201,9 +201,22 @@ function shownWith(rule: WebAction) {
 
 const NO_FLAGS: readonly WebFlag[] = [];
 
+const OPERATIONS: RuleOperations = {
+  edit: ({ id }) => openEdit(id),
+  swapGift: swapRetiredGift,
+  chooseFlag,
+  manageFlags: openFlagModal,
+  chooseSound: openAudioModal,
+  turn: toggleAction,
+  run: ({ id }) => toggleExec(id),
+  listOrHide: toggleListHidden,
+  copy: copyAction,
+  remove: deleteAction,
+};
+
 /** Drawn anew only when something of this rule has changed, however many there are. */
 function Rule(props: { rule: WebAction } & ReturnType<typeof shownWith>) {
-  const { rule, swap } = props;
+  const { rule } = props;
   const { id } = rule;
   const wished = useComputed(() => wishedSwitches.value.get(id));
   const waiting = useComputed(() => waitingRuns.value.get(id) ?? 0);
@@ -212,17 +225,8 @@ function Rule(props: { rule: WebAction } & ReturnType<typeof shownWith>) {
       {...props}
       isOn={wished.value ?? rule.enabled === 1}
       waiting={waiting.value}
-      onSwap={() => swap && swapRetiredGift(rule, swap)}
-      onEdit={() => openEdit(id)}
-      onFlag={(flagId) => chooseFlag(rule, flagId)}
-      onFlags={openFlagModal}
       roulettes={<RuleRoulettes rule={rule} />}
-      onSound={() => openAudioModal(rule)}
-      onSwitch={(on) => toggleAction(rule, on)}
-      onRun={() => toggleExec(id)}
-      onListHidden={() => toggleListHidden(rule)}
-      onCopy={() => copyAction(rule)}
-      onDelete={() => deleteAction(rule)}
+      operations={OPERATIONS}
     />
   );
 }
