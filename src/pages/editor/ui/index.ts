@@ -29,5 +29,6 @@ export { createPicker, type Picker } from './picker.ts';
 export { timeText } from './time.ts';
 export { playTones, type Tone } from './tones.ts';
 export { TriggerIcon } from './trigger-icon.tsx';
+export { useHeightAs } from './use-height-as.ts';
 export { usePress } from './use-press.ts';
 export { JA_VIEWER, languages, pageAddress, pageTag, pageText, setLanguage, TX } from './words.ts';

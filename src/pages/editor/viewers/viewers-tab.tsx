@@ -1,6 +1,5 @@
-import { useLayoutEffect, useRef } from 'preact/hooks';
 import { topTab } from '../frame/tabs.ts';
-import { Badge, Icon } from '../ui/index.ts';
+import { Badge, Icon, useHeightAs } from '../ui/index.ts';
 import { ClipsView } from './clips/clips-view.tsx';
 import { recordings } from './clips/recordings.ts';
 import { num } from './formats.ts';
@@ -62,18 +61,7 @@ function isOutdated(tab: InnerTab): boolean {
 }
 
 function InnerTabs() {
-  const row = useRef<HTMLElement>(null);
-  // What sticks below it takes its place from here.
-  useLayoutEffect(() => {
-    const { current: box } = row;
-    if (!box) return;
-    const observer = new ResizeObserver(() => {
-      if (box.offsetHeight) box.parentElement?.style.setProperty('--vw-tabs', `${box.offsetHeight}px`);
-    });
-    observer.observe(box);
-    return () => observer.disconnect();
-  }, []);
-
+  const row = useHeightAs<HTMLElement>('--vw-tabs');
   const choose = (name: InnerTab) => {
     chooseInnerTab(name);
     // Scrolled away from the top, the next part begins at its own top, and the tab stays under the hand.

@@ -1,7 +1,7 @@
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useRef } from 'preact/hooks';
 import { OV_TG, type OverlayTrigger } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { SITES, SiteLogo } from '../../account/index.ts';
-import { Chip, Icon, Switch, TextField, TriggerIcon } from '../../ui/index.ts';
+import { Chip, Icon, Switch, TextField, TriggerIcon, useHeightAs } from '../../ui/index.ts';
 import { filterByTrigger, filters, searchFor, siteButtons, toggleSite } from '../find/filters.ts';
 import { previewAuto, togglePreviewAuto } from '../previews/switches.ts';
 
@@ -14,21 +14,8 @@ const PAUSE_MS = 200;
 export function FindBar() {
   const { trigger, words, sites } = filters.value;
   const pause = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const bar = useRef<HTMLDivElement>(null);
   // The list of shelves stands below it while the cards scroll, also when it takes two lines.
-  useLayoutEffect(() => {
-    const { current: box } = bar;
-    if (!box) return;
-    const observer = new ResizeObserver(() => {
-      if (box.offsetHeight) document.documentElement.style.setProperty('--find-height', `${box.offsetHeight}px`);
-    });
-    observer.observe(box);
-    return () => {
-      observer.disconnect();
-      document.documentElement.style.removeProperty('--find-height');
-    };
-  }, []);
-
+  const bar = useHeightAs<HTMLDivElement>('--find-height');
   return (
     <div ref={bar} class="find-bar">
       <div class="find-words">
