@@ -1,11 +1,11 @@
 import { useState } from 'preact/hooks';
 import { textOf } from '../../../../rules/text.ts';
-import { colorOr } from '../../../../rules/values.ts';
 import { ThemeField } from '../../looks/index.ts';
-import { Button, ColourField, Icon, IconButton, type IconName, Switch, TextField } from '../../ui/index.ts';
+import { Button, Icon, type IconName, Switch, TextField } from '../../ui/index.ts';
 import type { FieldProps } from '../fields/field-view.ts';
 import { changeTemplate, drawOf, openTemplate } from './card-draw.ts';
-import { colourAt, gradeFor, NO_COLOUR } from './chances.ts';
+import { colourAt, gradeFor } from './chances.ts';
+import { DrawRow } from './draw-row.tsx';
 import { useGiftPictures } from './gift-names.tsx';
 import { TemplateTabs } from './template-tabs.tsx';
 import {
@@ -13,7 +13,6 @@ import {
   type DrawItem,
   type DrawType,
   defaultName,
-  MOST_ITEM_TEXT,
   type TemplateChange,
   takenGift,
   withItem,
@@ -136,32 +135,16 @@ function WheelItems({ items, onChange }: WheelItemsProps) {
     <div class="draw-list">
       <h4>{`項目（${least}〜${most}個）`}</h4>
       {items.map((item, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: an item has nothing else, and keeps its place.
-        <div key={index} class="draw-entry">
-          <ColourField
-            bare
-            label="色"
-            value={colorOr(item.c, NO_COLOUR)}
-            onChange={(c) => onChange(withItem(items, index, { c }))}
-          />
-          <TextField
-            bare
-            dense
-            label="項目"
-            placeholder="項目の名前"
-            maxLength={MOST_ITEM_TEXT}
-            startsFocused={index === newPlace}
-            value={item.t}
-            onChange={(t) => onChange(withItem(items, index, { t }))}
-          />
-          <IconButton
-            danger
-            icon="close"
-            label="削除"
-            disabled={items.length <= least}
-            onPress={() => onChange(withoutItem(items, index))}
-          />
-        </div>
+        <DrawRow
+          // biome-ignore lint/suspicious/noArrayIndexKey: an item has nothing else, and keeps its place.
+          key={index}
+          hasColour
+          item={item}
+          startsFocused={index === newPlace}
+          isNeeded={items.length <= least}
+          onChange={(fields) => onChange(withItem(items, index, fields))}
+          onRemove={() => onChange(withoutItem(items, index))}
+        />
       ))}
       <Button
         dense

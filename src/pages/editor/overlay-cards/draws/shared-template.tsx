@@ -1,12 +1,11 @@
 import type { ComponentChildren } from 'preact';
-import { cutText } from '../../../../rules/text.ts';
-import { colorOr } from '../../../../rules/values.ts';
 import { StreamAddress } from '../../frame/stream-address.tsx';
-import { Button, ColourField, Icon, IconButton, TextField } from '../../ui/index.ts';
+import { Button, Icon, TextField } from '../../ui/index.ts';
 import type { OverlayCard } from '../card/card.ts';
 import { changeTemplate, drawOf } from './card-draw.ts';
-import { colourAt, gradeFor, NO_COLOUR, shownPercent, weightOf, weightSum } from './chances.ts';
-import { DRAW_KINDS, type DrawItem, MOST_ITEM_TEXT, withItem, withoutItem } from './templates.ts';
+import { colourAt, gradeFor, shownPercent, weightOf, weightSum } from './chances.ts';
+import { DrawRow } from './draw-row.tsx';
+import { DRAW_KINDS, type DrawItem, withItem, withoutItem } from './templates.ts';
 import { Chance, ChanceBar } from './weighted-list.tsx';
 import { WheelPicture } from './wheel-picture.tsx';
 
@@ -78,40 +77,22 @@ export function SharedTemplate({ card, index, actions, besideItem, onRemove }: S
       <div class="draw-list">
         <h4>{words.items}</h4>
         {items.map((item, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: an item has nothing else, and keeps its place.
-          <div key={place} class="draw-entry">
-            {type === 'wheel' ? (
-              <ColourField
-                bare
-                label="色"
-                value={colorOr(item.c, NO_COLOUR)}
-                onChange={(c) => change((now) => withItem(now, place, { c }))}
-              />
-            ) : (
-              <span class="draw-dot" style={{ background: colourAt(place) }} />
-            )}
-            <TextField
-              bare
-              dense
-              label="項目"
-              placeholder="項目の名前"
-              maxLength={MOST_ITEM_TEXT}
-              value={item.t}
-              onChange={(text) => change((now) => withItem(now, place, { t: cutText(text, MOST_ITEM_TEXT) }))}
-            />
+          <DrawRow
+            // biome-ignore lint/suspicious/noArrayIndexKey: an item has nothing else, and keeps its place.
+            key={place}
+            hasColour={type === 'wheel'}
+            colour={colourAt(place)}
+            item={item}
+            isNeeded={items.length <= least}
+            onChange={(fields) => change((now) => withItem(now, place, fields))}
+            onRemove={() => {
+              change((now) => withoutItem(now, place));
+              onRemove(place);
+            }}
+          >
             {type === 'gacha' && <Chance percent={shownPercent(weightOf(item), sum)} gradeOf={gradeFor} />}
             {besideItem(place)}
-            <IconButton
-              danger
-              icon="close"
-              label="削除"
-              disabled={items.length <= least}
-              onPress={() => {
-                change((now) => withoutItem(now, place));
-                onRemove(place);
-              }}
-            />
-          </div>
+          </DrawRow>
         ))}
         <Button
           dense

@@ -1,7 +1,8 @@
 import { useState } from 'preact/hooks';
 import { cutText, textOf } from '../../../../rules/text.ts';
-import { Button, Icon, IconButton, TextField } from '../../ui/index.ts';
+import { Button, Icon, TextField } from '../../ui/index.ts';
 import { drawTimes, nextWeight, shownPercent, weightOf, weightSum } from './chances.ts';
+import { DrawRow } from './draw-row.tsx';
 import { type DrawItem, MOST_ITEM_TEXT, newText, withItem, withoutItem } from './templates.ts';
 
 /** What a list to draw from is called, and may hold. */
@@ -62,18 +63,18 @@ export function WeightedList({ items, words, onChange }: WeightedListProps) {
       </p>
       <ChanceBar items={items} colourOf={colourOf} />
       {items.map((item, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: an entry has nothing else, and keeps its place.
-        <div key={index} class="draw-entry">
-          <TextField
-            bare
-            dense
-            label={ph}
-            placeholder={ph}
-            maxLength={sub ? MOST_SHORT_TEXT : MOST_ITEM_TEXT}
-            startsFocused={!sub && index === newPlace}
-            value={item.t}
-            onChange={(text) => onChange(withItem(items, index, { t: cutText(text, MOST_ITEM_TEXT) }))}
-          />
+        <DrawRow
+          // biome-ignore lint/suspicious/noArrayIndexKey: an entry has nothing else, and keeps its place.
+          key={index}
+          item={item}
+          label={ph}
+          placeholder={ph}
+          maxLength={sub ? MOST_SHORT_TEXT : MOST_ITEM_TEXT}
+          startsFocused={!sub && index === newPlace}
+          isNeeded={items.length <= min}
+          onChange={(fields) => onChange(withItem(items, index, fields))}
+          onRemove={() => rearrange(withoutItem(items, index))}
+        >
           {sub && (
             <TextField
               bare
@@ -88,14 +89,7 @@ export function WeightedList({ items, words, onChange }: WeightedListProps) {
           )}
           <Weight weight={weightOf(item)} onChange={(n) => rearrange(withItem(items, index, { n }))} />
           <Chance percent={shownPercent(weightOf(item), sum)} gradeOf={words.gradeOf} />
-          <IconButton
-            danger
-            icon="close"
-            label="削除"
-            disabled={items.length <= min}
-            onPress={() => rearrange(withoutItem(items, index))}
-          />
-        </div>
+        </DrawRow>
       ))}
       <Button
         dense
