@@ -16,7 +16,7 @@ export type { FormColumn } from './form/rows.ts';
 export { SettingFields } from './form/setting-fields.tsx';
 export { ThemeField, withoutPastSeason } from './form/theme-field.tsx';
 export { useGiftListFrame, useSmartBarFrame } from './own-frames.tsx';
-export { numberNews, winNumbers } from './previews.ts';
+export { numberNews, ruleChanges, winNumbers } from './previews.ts';
 export { RankingPreview } from './ranking-preview.tsx';
 export { changeRanking, loadRankings, rankings } from './rankings.ts';
 

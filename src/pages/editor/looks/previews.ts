@@ -12,12 +12,13 @@ import { overlaySettings } from './settings.ts';
  * other rules does a page load anew.
  */
 
-/** What the server draws into the gift list. */
+/** What the server draws into the gift list. A run by hand changes nothing of it. */
 const SHOWN = /^\/api\/web\/(actions|flags|roulettes)\b(?!.*\/exec$)/;
 /** The light stays on its winner for a moment. */
 const AFTER_SPIN_MS = 4000;
 
-const changes = signal(0);
+/** How often that has been changed. */
+export const ruleChanges = signal(0);
 const isSpinning = signal(false);
 /** Up to which change the previews were loaded. They wait while nobody sees them, and for a roulette that spins in them. */
 const loaded = signal(0);
@@ -51,10 +52,10 @@ export const smartBarNews = computed(() => [lookNews.value, numberNews.value]);
 
 export function startPreviews(): void {
   effect(() => {
-    if (isInView.value && !isSpinning.value) loaded.value = changes.value;
+    if (isInView.value && !isSpinning.value) loaded.value = ruleChanges.value;
   });
   onWrite((path) => {
-    if (SHOWN.test(path)) changes.value += 1;
+    if (SHOWN.test(path)) ruleChanges.value += 1;
   });
   onServerEvent('overlay:update', (payload: LocalOverlayPayload) => {
     push.value = payload;

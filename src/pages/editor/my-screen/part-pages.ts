@@ -3,13 +3,13 @@ import type { RankingMetric } from '../../../rules/overlay/overlay-payload.ts';
 import { rankLookOf } from '../../../rules/overlay/ranking-looks.ts';
 import { previewAddress } from '../frame/place.ts';
 import { streamAddress } from '../frame/stream-address.tsx';
-import { numberNews, rankings } from '../looks/index.ts';
+import { numberNews, rankings, ruleChanges } from '../looks/index.ts';
 import { onWrite } from '../saving/request.ts';
 
 /** The pages of the parts as the editor shows them: with sample viewers, and without a word to the stream. */
 
-/** What the server draws into the gift list and the smart bar. */
-const OF_SET = /^\/api\/web\/(actions|flags|roulettes|overlay-settings|slots|sets\/[^/]+\/active)\b(?!.*\/exec$)/;
+/** What the gift list and the smart bar look like, and for which set. Their rules are counted elsewhere. */
+const OF_SET = /^\/api\/web\/(overlay-settings|slots|sets\/[^/]+\/active)\b/;
 const OF_KIND = /^\/api\/web\/overlays\/([^/]+)$/;
 
 /** How often what a page shows has been changed, by its view. It is loaded anew for each. */
@@ -33,7 +33,9 @@ export function pageOf(query: string): string {
   if (view === 'ranking') return previewAddress(`?${query}&preview=1`);
   const isOwn = view === '' || view === 'smart-bar';
   // The others are there as soon as the program has its line to the site.
-  const change = isOwn ? (changes.value[''] ?? 0) : `${changes.value[view] ?? 0}${streamAddress() && 's'}`;
+  const change = isOwn
+    ? ruleChanges.value + (changes.value[''] ?? 0)
+    : `${changes.value[view] ?? 0}${streamAddress() && 's'}`;
   return previewAddress(`?${query}&preview=1&_=${change}`);
 }
 
