@@ -12,6 +12,7 @@ import {
 import { ovPlats, ovTriggers } from '../../../../rules/overlay/catalogue/sites.ts';
 import type { Platform } from '../../../../rules/platforms.ts';
 import { isKeyOf } from '../../../../rules/values.ts';
+import { pageText } from '../../ui/index.ts';
 
 /** Which overlays are shown, and where: shelves, filters and words together. */
 
@@ -86,8 +87,10 @@ function plainLetters(text: string): string {
     .replace(/[ァ-ヶ]/g, (kana) => String.fromCharCode(kana.charCodeAt(0) - 0x60));
 }
 
-function mentions(text: string, words: string): boolean {
-  const [whole, wanted] = [plainLetters(text), plainLetters(words)];
+/** In Japanese, or in the page's language. */
+function mentions(texts: readonly string[], words: string): boolean {
+  if (!words) return true;
+  const [whole, wanted] = [plainLetters([...texts, ...texts.map(pageText)].join(' ')), plainLetters(words)];
   return whole.includes(wanted) || (isKeyOf(READINGS, wanted) && whole.includes(plainLetters(READINGS[wanted] ?? '')));
 }
 
@@ -99,25 +102,28 @@ export function createFinder(filters: Filters, { isOffered, favourites }: Accoun
   const passes = (id: string) =>
     (trigger === null || ovTriggers(id).includes(trigger)) &&
     (sites.length === 0 || ovPlats(id).some((site) => sites.includes(site)));
-  const ownText = ({ id, name, desc }: Pick<OverlayKind, 'id' | 'name' | 'desc'>) =>
-    [name, desc, ...ovTriggers(id).map((one) => OV_TG[one])].join(' ');
+  const ownText = ({ id, name, desc }: Pick<OverlayKind, 'id' | 'name' | 'desc'>) => [
+    name,
+    desc,
+    ...ovTriggers(id).map((one) => OV_TG[one]),
+  ];
   const shelfText = (id: string) => {
     const { name = '', aka = '' } = ovShelfOf(id) ?? {};
-    return `${name} ${aka}`;
+    return [name, ...aka.split(' ')];
   };
 
   const offeredIn = (bundle: string) =>
     (OV_BUNDLES[bundle]?.kids ?? []).flatMap((id) => (isOffered(id) ? (ovById(id) ?? []) : []));
   const fittingKinds = (bundle: string) => {
     const { name = '', desc = '' } = OV_BUNDLES[bundle] ?? {};
-    const isMeant = mentions(`${name} ${desc} ${shelfText(bundle)}`, words);
+    const isMeant = mentions([name, desc, ...shelfText(bundle)], words);
     return offeredIn(bundle).filter((kind) => passes(kind.id) && (isMeant || mentions(ownText(kind), words)));
   };
 
   const fits = (id: string) => {
     if (isKeyOf(OV_BUNDLES, id)) return fittingKinds(id).length > 0;
     const card = ovById(id) ?? (isKeyOf(OV_STATIC, id) && { id, ...OV_STATIC[id as StaticCard] });
-    return card !== false && isOffered(id) && passes(id) && mentions(`${ownText(card)} ${shelfText(id)}`, words);
+    return card !== false && isOffered(id) && passes(id) && mentions([...ownText(card), ...shelfText(id)], words);
   };
   const isThere = (id: string) => (isKeyOf(OV_BUNDLES, id) ? offeredIn(id).length > 0 : isOffered(id));
 

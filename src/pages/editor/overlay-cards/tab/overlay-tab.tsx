@@ -89,7 +89,8 @@ function ScopeBand() {
             <span>{`${OV_TG[trigger]}で動く部品`}</span>
           </span>
         )}
-        {words && <span data-no-i18n>{trigger ? `・「${words}」` : `「${words}」`}</span>}
+        {trigger && words && '・'}
+        {words && <q data-no-i18n>{words}</q>}
       </strong>
       <span>{`${cards.length}枚`}</span>
       {isAcross ? (
