@@ -49,8 +49,8 @@ function Group<Settings extends object>({ row: { label, parts, sign }, settings,
       <div class="setting-group">
         {parts.map((part, index) => (
           <div key={part.key}>
-            {index > 0 && sign && <span>{sign}</span>}
             <SettingField isPart row={part} settings={settings} onChange={onChange} />
+            {sign && index < parts.length - 1 && <span>{sign}</span>}
           </div>
         ))}
       </div>
