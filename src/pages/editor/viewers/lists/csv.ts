@@ -1,4 +1,5 @@
 import type { BattleRecord, GiftTotal, StreamDay } from '../../../../rules/editor/viewer-records.ts';
+import { pageText } from '../../ui/index.ts';
 import { hhmm } from '../formats.ts';
 import { nameOf } from '../person.ts';
 import { resultWord } from '../review/result.ts';
@@ -28,7 +29,7 @@ export function battlesCsv(battles: readonly BattleRecord[]): string {
   const head =
     '日にち,終わった時刻,相手,相手のID,結果,自分の点,相手の点,グローブ（自分）,グローブ（相手）,応援1位,応援1位の点';
   const rows = battles.map(({ day, endMs, oppName, oppHandle, result, my, opp, gloves, oppGloves, fans }) => [
-    ...[day, hhmm(endMs), oppName, oppHandle, resultWord(result), my, opp, gloves, oppGloves],
+    ...[day, hhmm(endMs), oppName, oppHandle, pageText(resultWord(result)), my, opp, gloves, oppGloves],
     ...[fans[0]?.name, fans[0]?.score],
   ]);
   return toCsv(head, rows);
@@ -36,7 +37,7 @@ export function battlesCsv(battles: readonly BattleRecord[]): string {
 
 function toCsv(head: string, rows: readonly (readonly Cell[])[]): string {
   // Without the mark in front, spreadsheets take it for another script.
-  return `\uFEFF${[head, ...rows.map((row) => row.map(cell).join(','))].join('\r\n')}`;
+  return `\uFEFF${[pageText(head), ...rows.map((row) => row.map(cell).join(','))].join('\r\n')}`;
 }
 
 /** A name that looks like a formula stays a text. Spreadsheets in Japanese take the wide signs for the narrow ones. */

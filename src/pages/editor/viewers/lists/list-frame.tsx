@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import type { ViewerMore } from '../../../../rules/editor/viewer-records.ts';
-import { Button, Failed, Reading } from '../../ui/index.ts';
+import { Button, Failed, pageText, Reading } from '../../ui/index.ts';
 import { isNarrow } from '../narrow.ts';
 import { Stat } from '../parts.tsx';
 import { saveCsv } from './csv.ts';
@@ -39,7 +39,7 @@ export function ListFrame({ list, totals, tools, csvName, csv, children }: ListF
           <Button
             icon="download"
             disabled={!more.isCurrent.value}
-            onPress={() => data && saveCsv(`視聴者-${csvName}-${data.today}.csv`, csv(data))}
+            onPress={() => data && saveCsv(pageText(`視聴者-${csvName}-${data.today}.csv`), csv(data))}
           >
             CSV で保存
           </Button>
