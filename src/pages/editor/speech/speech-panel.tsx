@@ -116,7 +116,7 @@ function Sections({ settings }: { settings: TtsSettings }) {
         />
       </section>
       <section>
-        <h3>読み方</h3>
+        <h3 data-i18n-key="（コメントの）読み方">読み方</h3>
         <Manner settings={settings} />
       </section>
       <section>

@@ -20,7 +20,9 @@ export function RegistrationBox() {
           <dt>Windows の Bluetooth</dt>
           <dd>
             {isPaired ? (
-              <span class="account-good">{`登録済み${known ? `（${known}）` : ''}`}</span>
+              <span class="account-good" data-i18n-key={known ? undefined : '（Windows に）登録済み'}>
+                {known ? `登録済み（${known}）` : '登録済み'}
+              </span>
             ) : state === 'connecting' || pair === 'pairing' ? (
               <span class="account-bad">登録しています…</span>
             ) : pair === 'checking' ? (

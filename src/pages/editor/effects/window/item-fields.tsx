@@ -106,7 +106,7 @@ function VideoFields(props: ItemFieldsProps) {
         label="背景"
         value={bg}
         options={[
-          { value: 'normal', label: 'そのまま' },
+          { value: 'normal', label: 'そのまま', textKey: '（動画の背景を）そのまま' },
           { value: 'alpha', label: '透ける WebM' },
           { value: 'green', label: '緑を抜く（グリーンバック）' },
         ]}

@@ -12,6 +12,8 @@ interface SelectProps<Value> {
     label: string;
     /** The label is a name that somebody gave, and no word to translate. */
     isName?: boolean;
+    /** The key of its translation, for a word that means something else elsewhere. */
+    textKey?: string;
     disabled?: boolean;
     /** The heading that it stands under, with those beside it that have the same. */
     group?: string | undefined;
@@ -58,6 +60,7 @@ export function Select<const Value>(props: SelectProps<Value>) {
                   value={index}
                   disabled={option.disabled}
                   data-no-i18n={option.isName || undefined}
+                  data-i18n-key={option.textKey}
                 >
                   {option.label}
                 </option>
