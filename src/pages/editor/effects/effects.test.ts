@@ -5,7 +5,7 @@ import { blank, type EffectItem, newItem, type StoredItem } from './records/effe
 import { withMedium, withoutVideo } from './records/items.ts';
 import { triggerIn, trigText, withTrigger } from './records/trigger.ts';
 import { kindOfFile } from './records/uploads.ts';
-import { itemName, whatText } from './records/words.ts';
+import { itemName, whatParts } from './records/words.ts';
 import { fittedFrame } from './stage/fit.ts';
 import { framesOf } from './stage/frames.ts';
 
@@ -98,8 +98,8 @@ test('only frames that are on stream are shown, and those of the open effect whe
 test('an effect says what it shows by what is really in it', () => {
   const clip = '/wm/1/0123456789abcdef.webm';
   const items: StoredItem[] = [{ kind: 'video', urls: [] }, { kind: 'video', urls: [clip] }, { kind: 'wait' }];
-  expect(whatText(items)).toBe('動画1');
-  expect(whatText(items.slice(2))).toBe('出すものがまだありません');
+  expect(whatParts(items)).toEqual(['動画1']);
+  expect(whatParts(items.slice(2))).toEqual(['出すものがまだありません']);
   expect(items.map(itemName)).toEqual([
     { label: '1. 動画' },
     { label: '2. 動画', name: '0123456789ab…' },

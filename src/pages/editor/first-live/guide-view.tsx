@@ -70,7 +70,10 @@ function Stage({ id }: { id: StepId }) {
   return (
     <>
       <header class="guide-head">
-        <h2>{`${place + 1}. ${groupTitle}`}</h2>
+        <h2>
+          {`${place + 1}. `}
+          <span>{groupTitle}</span>
+        </h2>
         {steps.length > 1 && <span class="guide-place">{`${steps.indexOf(id) + 1} / ${steps.length}`}</span>}
         <Ways id={id} hasHint />
       </header>

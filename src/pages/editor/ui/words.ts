@@ -29,6 +29,12 @@ export function pageText(text: string): string {
   return translations()?.tr(text) ?? text;
 }
 
+/** For a word without Japanese letters, which is no key itself: that of a text that says the same. */
+export function wordFor(key: string, word: string): string {
+  const text = TX(key);
+  return text === key ? word : text;
+}
+
 /** Where the member site has a page of its own in the page's language. */
 export function pageAddress(path: string): string {
   return translations()?.page(path) ?? path;

@@ -1,12 +1,12 @@
 import type { ComponentChildren } from 'preact';
 import { textOf } from '../../../../rules/text.ts';
 import { TriggerPicture } from '../../gifts/index.ts';
-import { Button, DragList, Icon, IconButton, Picture, Switch } from '../../ui/index.ts';
+import { Button, DragList, Icon, IconButton, Joined, Picture, Switch } from '../../ui/index.ts';
 import { copyEffect, deleteEffect, orderEffects, switchEffect, testEffect, tryOpened } from '../records/actions.ts';
 import type { EffectBody, StoredEffect } from '../records/effect.ts';
 import { edited, isWindowOpen, leaveEffect, opened, switchTo } from '../records/opened.ts';
 import { TRIGGER_ICONS, triggerKeyOf } from '../records/trigger.ts';
-import { whatText } from '../records/words.ts';
+import { whatParts } from '../records/words.ts';
 import { TriggerText } from '../trigger-text.tsx';
 import { colourOf } from './colours.ts';
 
@@ -108,7 +108,9 @@ function Row({ effect, id, isOpen, order, onOpen, children }: RowProps) {
               {name || '演出'}
             </button>
           </h3>
-          <p class="effect-what">{id === null ? '作っている途中（何か変えると保存されます）' : whatText(items)}</p>
+          <p class="effect-what">
+            <Joined parts={id === null ? ['作っている途中（何か変えると保存されます）'] : whatParts(items)} />
+          </p>
         </div>
       </div>
       <div class="effect-controls">{children}</div>

@@ -1,4 +1,5 @@
 import type { ExtraFrame } from '../../../overlays/my-screen/index.ts';
+import { pageText } from '../../ui/index.ts';
 import { type EditedEffect, FULL, type StoredEffect, type StoredItem } from '../records/effect.ts';
 import { mediumOf } from '../records/words.ts';
 import { hasFrame } from './fit.ts';
@@ -15,7 +16,7 @@ export function framesOf({ effects, opened, colourOf }: Shown): ExtraFrame[] {
   const own = opened
     ? opened.effect.items.flatMap((item, place): ExtraFrame[] => {
         if (!hasFrame(item)) return [];
-        const label = `${place + 1}. ${item.kind === 'video' ? '動画' : '画像'}`;
+        const label = `${place + 1}. ${pageText(item.kind === 'video' ? '動画' : '画像')}`;
         const img = item.kind === 'image' ? item.url : null;
         return [{ ...frameOf(item), id: item.key, label, color: colourOf(opened.id), locked: item.locked, img }];
       })

@@ -1,11 +1,11 @@
 import type { WebAction } from '../../../../rules/editor/rules.ts';
 import type { Step } from '../../../../rules/records.ts';
 import { asList, asRecord, numberOr } from '../../../../rules/values.ts';
+import { pageText, wordFor } from '../../ui/index.ts';
 
 /** What a rule does when a certain item is drawn. It belongs to the item's place in the list. */
 export type Hit = Readonly<{ k: 'win' | 'goal'; d: number } | { k: 'action'; a: number }>;
 
-const COUNTERS = { win: 'Win', goal: 'ゴール' };
 const OUTCOME_DELTAS = [1, 2, 3, 5, -1, -2, -3];
 
 /** As the value of a choice: "win:2", "action:17", empty for none. */
@@ -49,7 +49,8 @@ export function hitChoices(
 }
 
 function counterLabel(k: 'win' | 'goal', d: number): string {
-  return `${COUNTERS[k]} ${d > 0 ? '＋' : '−'}${Math.abs(d)}`;
+  const name = k === 'win' ? wordFor('Win の数', 'Win') : pageText('ゴール');
+  return `${name} ${d > 0 ? pageText('＋') : '−'}${Math.abs(d)}`;
 }
 
 /** Of one that is stored and not offered. */

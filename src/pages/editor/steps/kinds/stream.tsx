@@ -2,25 +2,29 @@ import { normMultTargets } from '../../../../rules/matching/trigger-match.ts';
 import type { Step } from '../../../../rules/records.ts';
 import { asRecord, numberOr } from '../../../../rules/values.ts';
 import { openRouletteModal, rouletteLoops, roulettes } from '../../roulettes/index.ts';
-import { Button, NumberField, Select, SliderRow, TickBox } from '../../ui/index.ts';
+import { Button, NumberField, Select, SliderRow, TickBox, wordFor } from '../../ui/index.ts';
 import type { KindOffer, StepKind, StepProps } from '../step-kind.ts';
 
 /** Steps that act on the stream's own numbers and on its gift list. */
 
-export const goal = counter('goal', 'ゴール', {
+export const goal = counter('goal', () => 'ゴール', {
   label: 'ゴールの数',
   note: '目標の数を足す・引く・そろえる',
   icon: 'target',
 });
-export const win = counter('win', 'win', {
+export const win = counter('win', () => wordFor('Win の数', 'win'), {
   label: 'Win の数',
   note: '勝ち数を足す・引く・そろえる',
   icon: 'trophy',
 });
 
-function counter(type: 'goal' | 'win', name: string, offer: Pick<KindOffer, 'label' | 'note' | 'icon'>): StepKind {
+function counter(
+  type: 'goal' | 'win',
+  name: () => string,
+  offer: Pick<KindOffer, 'label' | 'note' | 'icon'>,
+): StepKind {
   return {
-    name: () => name,
+    name,
     offer: { tab: 'gimmick', ...offer, create: () => ({ type, delta: 1 }) },
     Fields: CounterFields,
   };

@@ -140,7 +140,10 @@ function Shares({ battle: { fans }, total }: { battle: BattleRecord; total: numb
       </div>
       <ul class="vw-key">
         {shares.map(({ label, percent }, index) => (
-          <li key={label} class={`vw-key-${SHARE_KEYS[index]}`}>{`${label} ${percent}%`}</li>
+          <li key={label} class={`vw-key-${SHARE_KEYS[index]}`}>
+            <span>{label}</span>
+            {` ${percent}%`}
+          </li>
         ))}
       </ul>
     </>

@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import type { Person, ViewerReview } from '../../../../rules/editor/viewer-records.ts';
+import { Joined } from '../../ui/index.ts';
 import { BATTLES_SINCE, hm, md, NONE, num } from '../formats.ts';
 import { Avatar, PersonName, Stat } from '../parts.tsx';
 import { BattleCard, ResultTag, Rival, RivalName, Score } from './battle-card.tsx';
@@ -37,7 +38,11 @@ export function ReviewView() {
               person.likes && `いいね ${num(person.likes)}`,
             ];
             return (
-              <PersonRow key={keyOf(person, index)} person={person} facts={parts.filter(Boolean).join('・')}>
+              <PersonRow
+                key={keyOf(person, index)}
+                person={person}
+                facts={parts.filter((part) => typeof part === 'string')}
+              >
                 <b class={index === 0 ? 'vw-gold-text' : undefined}>{`${index + 1}位`}</b>
               </PersonRow>
             );
@@ -52,7 +57,7 @@ export function ReviewView() {
             <PersonRow
               key={keyOf(person, index)}
               person={person}
-              facts={`前の4週 ${person.before}回 → この4週 ${person.recent}回・最後 ${md(person.lastDay)}`}
+              facts={[`前の4週 ${person.before}回 → この4週 ${person.recent}回・最後 ${md(person.lastDay)}`]}
             >
               <b class="vw-down">{`▼ ${person.before - person.recent}回`}</b>
             </PersonRow>
@@ -67,7 +72,7 @@ export function ReviewView() {
             <PersonRow
               key={keyOf(person, index)}
               person={person}
-              facts={`${md(person.since)} から・来た日 ${num(person.total)}日`}
+              facts={[`${md(person.since)} から・来た日 ${num(person.total)}日`]}
             >
               <b class="vw-gold-text">{`${num(person.span)}日`}</b>
             </PersonRow>
@@ -203,13 +208,15 @@ function PeopleCard({ title, hint, empty, children }: PeopleCardProps) {
   );
 }
 
-function PersonRow({ person, facts, children }: { person: Person; facts: string; children: ComponentChildren }) {
+function PersonRow({ person, facts, children }: { person: Person; facts: string[]; children: ComponentChildren }) {
   return (
     <li>
       <Avatar person={person} />
       <div>
         <PersonName person={person} />
-        <small class="vw-below">{facts}</small>
+        <small class="vw-below">
+          <Joined parts={facts} />
+        </small>
       </div>
       {children}
     </li>
