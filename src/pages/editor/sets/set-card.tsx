@@ -61,7 +61,7 @@ export function SetCard(props: SetCardProps) {
           </p>
           {(isConnected || isRunning || isUsing) && (
             <p class="set-marks">
-              {isConnected && <Mark kind="connected">TikTok接続中</Mark>}
+              {isConnected && <Mark kind="connected">配信中</Mark>}
               {isRunning && <Mark kind="running">マイクラ起動中</Mark>}
               {isUsing && <Mark kind="current">使用中</Mark>}
             </p>
