@@ -9,7 +9,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'units', include: ['{src,practice}/**/*.test.ts'], testTimeout: 20_000 },
+        test: { name: 'units', include: ['{src,practice,scripts}/**/*.test.ts'], testTimeout: 20_000 },
       },
       {
         extends: true,

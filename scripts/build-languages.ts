@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import { write } from './build-pages.ts';
 
 export const LANGUAGES = 'src/languages';
-const LIST = join(LANGUAGES, 'english.json');
+export const LIST = join(LANGUAGES, 'english.json');
 const BUILT = 'public/i18n';
 
 /** A Japanese text that somebody reads. They stand in the order in which a streamer meets them. */
@@ -22,6 +22,10 @@ export type Table = Readonly<Record<string, string>>;
 
 export function readList(): ListedText[] {
   return readJson(LIST);
+}
+
+export function englishTable(list: readonly ListedText[]): Table {
+  return Object.fromEntries(list.map(({ ja, en }) => [ja, en]));
 }
 
 export function readTable(code: string): Table {
@@ -47,7 +51,7 @@ export function buildLanguages(): void {
       write(file, tableScript(code, list, readTable(code)));
   }
   // Last, so that with it all files are there.
-  write(join(BUILT, 'en-screen.js'), tableScript('en', list, Object.fromEntries(list.map(({ ja, en }) => [ja, en]))));
+  write(join(BUILT, 'en-screen.js'), tableScript('en', list, englishTable(list)));
 }
 
 /** A script for pages, and a CommonJS module for everybody else. */
