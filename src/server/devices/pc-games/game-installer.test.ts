@@ -145,7 +145,7 @@ test('what fails three times in the background is left alone, and what a virus s
 
   offer('1');
   rmSync(folder('1', 'game', 'quakefold.mts'));
-  await expect(games.launch(GAME)).rejects.toThrow('「入れ直す」を押してください');
+  await expect(games.launch(GAME)).rejects.toThrow('「もう一度入れる」を押してください');
   games.install(GAME);
   await until({ phase: 'ready' });
   await play('1');

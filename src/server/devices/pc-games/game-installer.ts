@@ -53,7 +53,8 @@ const RETRY_MS = 60_000;
 const PATIENCE_MS = 2_000;
 const MOST_FAILURES = 3;
 const GAME_RUNS = 'ゲームを閉じてから更新してください';
-const GAME_MISSING = 'ゲームのファイルがありません（ウイルス対策ソフトに消された可能性）。「入れ直す」を押してください';
+const GAME_MISSING =
+  'ゲームのファイルがありません（ウイルス対策ソフトに消された可能性）。「もう一度入れる」を押してください';
 
 export function createGameInstaller(services: Pick<Services, 'config' | 'log'>): GameInstaller {
   const { config } = services;

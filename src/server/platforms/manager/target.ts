@@ -75,7 +75,7 @@ export function missingEntry(platform: Platform, account: AccountNames): string 
       return '';
     case 'tiktok': {
       const id = normalizeTiktokId(account.tiktokId);
-      if (!id) return '❌ TikTok ID が未設定です。画面上部の「配信設定」から入力してください';
+      if (!id) return '❌ TikTok ID が未設定です。アカウント欄から入力してください';
       const wrong = wrongInTiktokId(id);
       return wrong && `❌ ${wrong}`;
     }
