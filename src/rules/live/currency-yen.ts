@@ -1,3 +1,4 @@
+import { withCommas } from '../text.ts';
 import { numberOr } from '../values.ts';
 
 /**
@@ -136,5 +137,5 @@ export function toYen(amount: unknown, currency: string, shown: string): YenConv
   }
   // As a binary fraction, $0.41 × 150 would be a little less than 61.5.
   const yen = Math.round(Number((number * rate).toPrecision(12)));
-  return { yen, converted: true, known: true, note: `${text} → 約${yen.toLocaleString('en-US')}円` };
+  return { yen, converted: true, known: true, note: `${text} → 約${withCommas(yen)}円` };
 }

@@ -1,4 +1,5 @@
 import type { PickerGift } from '../../../rules/editor/rules.ts';
+import { withCommas } from '../../../rules/text.ts';
 import { Picture } from '../ui/index.ts';
 
 /** Keeps its place when there is no picture. */
@@ -11,5 +12,5 @@ export function GiftPicture({ gift: { img } }: { gift: PickerGift }) {
 }
 
 export function giftPrice({ coins, unknownPrice }: PickerGift): string {
-  return coins == null || unknownPrice ? '値段不明' : `${coins.toLocaleString()} コイン`;
+  return coins == null || unknownPrice ? '値段不明' : `${withCommas(coins)} コイン`;
 }

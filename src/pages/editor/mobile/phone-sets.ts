@@ -1,5 +1,6 @@
 import type { LiveStatus } from '../../../rules/editor/page.ts';
 import type { WebSet } from '../../../rules/editor/sets.ts';
+import { shortDate } from '../ui/index.ts';
 
 /** The sets that drive a game of the browser, as the tab for phones lists them. */
 
@@ -19,7 +20,7 @@ export function dayText(time: string, now: Date): string {
   const days = Math.round((midnight(now) - midnight(date)) / (24 * 60 * 60 * 1000));
   if (days <= 0) return 'きょう';
   if (days === 1) return 'きのう';
-  return days < 14 ? `${days}日前` : `${date.getMonth() + 1}/${date.getDate()}`;
+  return days < 14 ? `${days}日前` : shortDate(date.getMonth() + 1, date.getDate());
 }
 
 /** The set that the live is tied to. Null while nothing is live. */

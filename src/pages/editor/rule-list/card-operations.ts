@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import type { PickerGift, WebAction, WebActionSave, WebSound } from '../../../rules/editor/rules.ts';
+import { withCommas } from '../../../rules/text.ts';
 import { createNewestWrite } from '../saving/newest-write.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
 import { withGift } from '../triggers/index.ts';
@@ -136,7 +137,7 @@ export async function swapRetiredGift({ id, triggerData }: WebAction, gift: Pick
     pcToast(failureText(answer, 'ギフトを変えられませんでした'));
     return;
   }
-  pcToast(`ギフトを ${gift.name}（${(gift.coins ?? 0).toLocaleString()}コイン）に変えました`);
+  pcToast(`ギフトを ${gift.name}（${withCommas(gift.coins)}コイン）に変えました`);
   await loadActions();
 }
 

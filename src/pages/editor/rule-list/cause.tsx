@@ -1,5 +1,6 @@
 import type { PickerGift, WebAction } from '../../../rules/editor/rules.ts';
 import type { CoinSource } from '../../../rules/matching/trigger-match.ts';
+import { withCommas } from '../../../rules/text.ts';
 import { isKeyOf } from '../../../rules/values.ts';
 import { coinTile, TRIGGER_KINDS, triggerLine } from '../triggers/index.ts';
 import { Button, Icon, type IconName, Picture } from '../ui/index.ts';
@@ -50,7 +51,7 @@ const ENDED =
   'このギフトは今の TikTok のギフト一覧にありません（終了したか、選んでいる国では使えません）。ギフトを選び直してください';
 
 function priceOf({ coins }: PickerGift): string {
-  return (coins ?? 0).toLocaleString();
+  return withCommas(coins);
 }
 
 function CausePicture({ rule: { triggerType, triggerData }, gift }: Pick<CauseProps, 'rule' | 'gift'>) {

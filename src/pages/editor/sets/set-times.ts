@@ -1,4 +1,5 @@
 import type { WebSet } from '../../../rules/editor/sets.ts';
+import { shortDate } from '../ui/index.ts';
 
 /** By this the sets stand in order, the last one that was used or changed first. */
 export function gpRecent({ usedAt = '', updatedAt = '' }: WebSet): string {
@@ -11,7 +12,7 @@ export function dayAndTime(time: string, now: Date): string {
   if (Number.isNaN(date.getTime())) return '';
   const day = dayOf(date) >= dayOf(now) ? 'きょう' : dayOf(date) === dayOf(now, -1) ? 'きのう' : '';
   const [hour, minute] = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0'));
-  return `${day || `${date.getMonth() + 1}/${date.getDate()}`} ${hour}:${minute}`;
+  return `${day || shortDate(date.getMonth() + 1, date.getDate())} ${hour}:${minute}`;
 }
 
 /** Its midnight, or that of another day before or after it. */

@@ -2,7 +2,8 @@
 
 import type { StoreWork, WorkKind } from '../../../rules/editor/store-records.ts';
 import type { Platform } from '../../../rules/platforms.ts';
-import type { IconName } from '../ui/index.ts';
+import { withCommas } from '../../../rules/text.ts';
+import { type IconName, shortDate } from '../ui/index.ts';
 
 export const KINDS: Readonly<Record<WorkKind, { icon: IconName; ground: string }>> = {
   overlay: { icon: 'photo', ground: 'linear-gradient(135deg, #6366f1, #1e1b4b)' },
@@ -70,21 +71,17 @@ export function mostUsedOf(works: readonly StoreWork[]): readonly StoreWork[] {
     .slice(0, 3);
 }
 
-const JAPANESE = new Intl.NumberFormat('ja-JP');
-
 /** An amount that isn't known is a dash, never ¥0. */
-export const yen = (amount: number) => (Number.isNaN(amount) ? '¥—' : `¥${JAPANESE.format(amount)}`);
-export const grouped = (amount: number) => JAPANESE.format(amount);
+export const yen = (amount: number) => (Number.isNaN(amount) ? '¥—' : `¥${withCommas(amount)}`);
 
 export function priceText({ price, plan }: Pick<StoreWork, 'price' | 'plan'>): string {
   if (price === 0) return '無料';
   return plan === 'month' ? `${yen(price)}/月` : yen(price);
 }
 
-/** "12/26", in every language. */
 export function dayText(time: number): string {
   const date = new Date(time);
-  return `${date.getMonth() + 1}/${date.getDate()}`;
+  return shortDate(date.getMonth() + 1, date.getDate());
 }
 
 interface TileButton {

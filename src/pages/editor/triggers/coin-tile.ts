@@ -1,6 +1,7 @@
 import type { CoinSource } from '../../../rules/matching/trigger-match.ts';
 import { COIN_TIERS, coinTierColor } from '../../../rules/overlay/coin-tiers.ts';
 import type { TriggerSettings } from '../../../rules/records.ts';
+import { withCommas } from '../../../rules/text.ts';
 import { numberOr } from '../../../rules/values.ts';
 import { COIN_LABELS, coinSourceOf } from './coin-sources.ts';
 
@@ -43,7 +44,7 @@ export function coinTiers(source: CoinSource): { min: number; max: number | null
   return COIN_TIERS[source].map(({ from, color }, index, tiers) => {
     const next = tiers[index + 1];
     const max = next ? next.from - 1 : null;
-    const first = `${source === 'superchat' ? '¥' : ''}${from.toLocaleString()}`;
-    return { min: from, max, color, label: max === null ? `${first}以上` : `${first}〜${max.toLocaleString()}` };
+    const first = `${source === 'superchat' ? '¥' : ''}${withCommas(from)}`;
+    return { min: from, max, color, label: max === null ? `${first}以上` : `${first}〜${withCommas(max)}` };
   });
 }

@@ -1,6 +1,6 @@
 import type { TriggerType } from '../../../rules/matching/trigger-match.ts';
 import type { TriggerSettings } from '../../../rules/records.ts';
-import { textOf } from '../../../rules/text.ts';
+import { textOf, withCommas } from '../../../rules/text.ts';
 import { isKeyOf, numberOr } from '../../../rules/values.ts';
 import { TX } from '../ui/index.ts';
 import { COIN_LABELS, coinSourceOf } from './coin-sources.ts';
@@ -52,5 +52,5 @@ function rangeLine(data: TriggerSettings): string {
 }
 
 function amount(data: TriggerSettings, coins: number): string {
-  return `${coinSourceOf(data) === 'superchat' ? '¥' : ''}${coins.toLocaleString()}`;
+  return `${coinSourceOf(data) === 'superchat' ? '¥' : ''}${withCommas(coins)}`;
 }

@@ -1,14 +1,21 @@
-const format = new Intl.DateTimeFormat('ja-JP', {
-  year: 'numeric',
-  month: 'numeric',
-  day: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-});
+import { TX } from './words.ts';
+
+/** "12/26", and "26.12." where the page's language writes it so. */
+export function shortDate(month: number, day: number): string {
+  return figuresOr(TX('{num}月{num2}日', { num: month, num2: day }), `${month}/${day}`);
+}
 
 /** Date and time where the streamer is. What can't be read stays as it is. */
 export function timeText(value: string): string {
-  const date = new Date(value);
-  return Number.isNaN(date.getTime()) ? value : format.format(date);
+  const time = new Date(value);
+  if (Number.isNaN(time.getTime())) return value;
+  const [year, month, day] = [time.getFullYear(), time.getMonth() + 1, time.getDate()];
+  const date = TX('{num}年{num2}月{num3}日', { num: year, num2: month, num3: day });
+  const clock = [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
+  return `${figuresOr(date, `${year}/${month}/${day}`)} ${clock}`;
+}
+
+/** A language that has words between the figures goes without them where there is little room. */
+function figuresOr(written: string, short: string): string {
+  return /^[\d./ -]+$/.test(written) ? written : short;
 }

@@ -1,17 +1,15 @@
 /** How the figures of the records are written. What is missing reads as 0, or as a dash where there is none. */
+import { withCommas } from '../../../rules/text.ts';
 import { numberOr } from '../../../rules/values.ts';
+import { shortDate } from '../ui/index.ts';
 
-const JAPANESE = new Intl.NumberFormat('ja-JP');
+export { withCommas as num } from '../../../rules/text.ts';
 
 export const NONE = '—';
 
 /** Since when the member site counts them. */
 export const BATTLES_SINCE = '2026年11月14日';
 export const LENGTHS_SINCE = '11月7日';
-
-export function num(value: unknown): string {
-  return JAPANESE.format(numberOr(value, 0));
-}
 
 /** Cut, never rounded up: 999,999 is no million. */
 export function short(value: number): string {
@@ -24,19 +22,19 @@ export function short(value: number): string {
 /** For cards, where a long number has no room. */
 export function mnum(value: unknown, isNarrow: boolean): string {
   const number = numberOr(value, 0);
-  return isNarrow && number >= 100_000 ? short(number) : num(number);
+  return isNarrow && number >= 100_000 ? short(number) : withCommas(number);
 }
 
 /** For a row of six filters. */
 export function siteCount(viewers: number, isNarrow: boolean): string {
-  if (viewers < 1000 || !isNarrow) return num(viewers);
+  if (viewers < 1000 || !isNarrow) return withCommas(viewers);
   return viewers < 10_000 ? `${Math.floor(viewers / 100) / 10}k` : `${Math.floor(viewers / 1000)}k`;
 }
 
 /** "3/5" */
 export function md(day: string | undefined): string {
   const [, month, date] = day?.split('-').map(Number) ?? [];
-  return month && date ? `${month}/${date}` : NONE;
+  return month && date ? shortDate(month, date) : NONE;
 }
 
 export function fmtDay(day: string | undefined): string {
@@ -54,7 +52,7 @@ export function hhmm(ms: number | undefined): string {
 /** "12/5 21:07" */
 export function hm(ms: number): string {
   const time = new Date(ms);
-  return `${time.getMonth() + 1}/${time.getDate()} ${hhmm(ms)}`;
+  return `${shortDate(time.getMonth() + 1, time.getDate())} ${hhmm(ms)}`;
 }
 
 /** "1時間5分", and a dash for a length that wasn't recorded. */

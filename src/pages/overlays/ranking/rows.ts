@@ -1,6 +1,6 @@
+import { withCommas } from '../../../rules/text.ts';
 import { clamp } from '../../../rules/values.ts';
 import type { RankingEntry } from '../shared/page-faces.ts';
-import { fmtInt } from '../shared/text.ts';
 import { makeAvatar } from './avatar.ts';
 import { makeCrown, metricIcon } from './drawings.ts';
 import { look } from './look.ts';
@@ -81,7 +81,7 @@ function makeValue(number: Text): HTMLElement {
 }
 
 export function numberText(value: number): string {
-  return ` ${fmtInt(value)}`;
+  return ` ${withCommas(value)}`;
 }
 
 /**
@@ -89,7 +89,7 @@ export function numberText(value: number): string {
  * there yet; the icon is as wide as 1.3 of them.
  */
 function fitValue(coin: HTMLElement, value: number, size: number, width: number): void {
-  const fitting = Math.floor(width / ((fmtInt(value).length + 1.3) * 0.62));
+  const fitting = Math.floor(width / ((withCommas(value).length + 1.3) * 0.62));
   if (fitting < size) coin.style.fontSize = `${Math.max(9, fitting)}px`;
 }
 

@@ -1,21 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { hexColor, hexToRgba, isLightHex } from './colors.ts';
-import { esc, fmtInt } from './text.ts';
+import { esc } from './text.ts';
 
 test('what viewers and streamers write stays text in markup', () => {
   expect(esc('<b title="x">$& \'&amp;</b>')).toBe("&lt;b title=&quot;x&quot;&gt;$&amp; '&amp;amp;&lt;/b&gt;");
   expect([null, undefined, 0, false].map(esc)).toEqual(['', '', '0', 'false']);
-});
-
-test('numbers have groups of three digits', () => {
-  expect([12345, '1234567', -3, null, 'many', Number.POSITIVE_INFINITY].map(fmtInt)).toEqual([
-    '12,345',
-    '1,234,567',
-    '-3',
-    '0',
-    '0',
-    '0',
-  ]);
 });
 
 test('only plain colours reach a style', () => {

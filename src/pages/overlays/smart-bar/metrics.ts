@@ -1,8 +1,8 @@
 import { normalizeSetSettings, SMARTBAR_SHOW_KEY } from '../../../rules/overlay/overlay-settings.ts';
+import { withCommas } from '../../../rules/text.ts';
 import { clamp, numberOr } from '../../../rules/values.ts';
 import { ICONS } from '../shared/icons.ts';
 import type { SmartBarData } from '../shared/page-faces.ts';
-import { fmtInt } from '../shared/text.ts';
 import { uptimeText } from './uptime.ts';
 
 type Metrics = NonNullable<SmartBarData['metrics']>;
@@ -28,10 +28,14 @@ export const METRIC_CATALOG: Readonly<Record<MetricId, Metric>> = {
   follows: {
     icon: icon('follows', ICONS.userPlus),
     placeholder: '0',
-    value: (metrics) => fmtInt(metrics['tiktok.follows']),
+    value: (metrics) => withCommas(metrics['tiktok.follows']),
   },
-  coins: { icon: icon('coins', ICONS.coin), placeholder: '0', value: (metrics) => fmtInt(metrics['tiktok.coins']) },
-  likes: { icon: icon('likes', ICONS.heart), placeholder: '0', value: (metrics) => fmtInt(metrics['tiktok.likes']) },
+  coins: { icon: icon('coins', ICONS.coin), placeholder: '0', value: (metrics) => withCommas(metrics['tiktok.coins']) },
+  likes: {
+    icon: icon('likes', ICONS.heart),
+    placeholder: '0',
+    value: (metrics) => withCommas(metrics['tiktok.likes']),
+  },
   size: { icon: icon('size', ICONS.cube), placeholder: '—', value: frameSize },
   win: { icon: icon('win', '🏆'), placeholder: '0 / 5', value: wins },
   climbProgress: {
@@ -70,9 +74,9 @@ function frameSize({ frameW, frameH }: Metrics): string | undefined {
 }
 
 function wins(metrics: Metrics, settings: Settings): string {
-  const count = fmtInt(metrics.winCurrent);
+  const count = withCommas(metrics.winCurrent);
   if (settings.winShowGoal === false) return count;
   const added = numberOr(metrics.previewGoalAdd, 0);
   const goal = metrics.goalCurrent ?? numberOr(settings.winGoal ?? DEFAULTS.winGoal, 0) + added;
-  return `${count} / ${fmtInt(goal)}`;
+  return `${count} / ${withCommas(goal)}`;
 }

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
+import { withCommas } from '../../../../rules/text.ts';
 import { openWebPage, realAddress } from '../../games/index.ts';
 import { setInUse } from '../../sets/index.ts';
 import { Button, FrameBox, Picture, TextField } from '../../ui/index.ts';
@@ -7,16 +8,7 @@ import { CopyAddress } from '../copy-address.tsx';
 import { openedGame, openGameSettings } from '../opened-game.ts';
 import type { GameSettings } from '../settings.ts';
 import { GameSettingsForm } from '../settings-form.tsx';
-import {
-  addToCounter,
-  counter,
-  nameOf,
-  numberText,
-  readCounter,
-  readOpenCounter,
-  resetCounter,
-  setCounter,
-} from './counter.ts';
+import { addToCounter, counter, nameOf, readCounter, readOpenCounter, resetCounter, setCounter } from './counter.ts';
 
 const PRESS_PAGE = '/counter/press.html';
 
@@ -103,8 +95,8 @@ function Corrections({ setId }: { setId: number }) {
         {step(-1000)}
         {step(-100)}
         <p>
-          <output>{number ? numberText(number.value) : '—'}</output>
-          <span class="field-note">{number ? `いまの数字（はじめ ${numberText(number.start)}）` : 'いまの数字'}</span>
+          <output>{number ? withCommas(number.value) : '—'}</output>
+          <span class="field-note">{number ? `いまの数字（はじめ ${withCommas(number.start)}）` : 'いまの数字'}</span>
         </p>
         {step(100)}
         {step(1000)}

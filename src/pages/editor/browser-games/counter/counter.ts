@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import type { CounterNumber } from '../../../../rules/editor/browser-games.ts';
+import { withCommas } from '../../../../rules/text.ts';
 import { noteRead } from '../../saving/line.ts';
 import { ask } from '../../saving/request.ts';
 import { currentSetId, isSetShown, setMarks } from '../../sets/index.ts';
@@ -57,7 +58,7 @@ async function change(wanted: { op: 'add' | 'set'; n: number } | { op: 'reset' }
   if (openSetId() !== setId) return;
   if (!answer.ok) return fail('直せませんでした（通信を確かめてください）');
   const time = new Date().toLocaleTimeString('ja-JP');
-  show(answer.data, `✓ 「${nameOf(answer.data)}」の数字を ${numberText(answer.data.value)} にしました\u3000${time}`);
+  show(answer.data, `✓ 「${nameOf(answer.data)}」の数字を ${withCommas(answer.data.value)} にしました\u3000${time}`);
 }
 
 function show(number: CounterNumber, done = counter.peek().done) {
@@ -73,4 +74,3 @@ function fail(problem: string) {
 }
 
 export const nameOf = ({ setName }: CounterNumber) => setName || 'このセット';
-export const numberText = (number: number) => number.toLocaleString('en-US');

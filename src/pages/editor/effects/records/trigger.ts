@@ -1,6 +1,6 @@
 import type { TriggerType } from '../../../../rules/matching/trigger-match.ts';
 import type { Trigger, TriggerSettings } from '../../../../rules/records.ts';
-import { textOf } from '../../../../rules/text.ts';
+import { textOf, withCommas } from '../../../../rules/text.ts';
 import { isKeyOf, numberOr } from '../../../../rules/values.ts';
 import { coinSourceOf, readTrigger, type TriggerDraft } from '../../triggers/index.ts';
 import type { IconName } from '../../ui/index.ts';
@@ -63,7 +63,7 @@ function coinText(data: TriggerSettings): string {
   const { coinMode, coinSource, threshold, repeat, min, max } = data;
   if (coinMode === 'cumulative') {
     const whose = coinSource ? `${source}だけ` : 'すべてのサイト';
-    return `配信中の合計 ${numberOr(threshold, 0).toLocaleString()}（${whose}）${repeat === 'once' ? '・一度きり' : 'ごと'}`;
+    return `配信中の合計 ${withCommas(threshold)}（${whose}）${repeat === 'once' ? '・一度きり' : 'ごと'}`;
   }
   return min != null && min === max ? `${source} ちょうど ${min}` : `${source} ${min ?? ''}〜${max ?? ''}`;
 }

@@ -1,4 +1,4 @@
-import { Badge, Button, Icon } from '../../ui/index.ts';
+import { Badge, Button, Icon, shortDate } from '../../ui/index.ts';
 import type { NewsItem } from '../news/news-list.ts';
 
 interface NewestNewsProps {
@@ -37,7 +37,7 @@ function NewsDate({ day }: { day: string }) {
   if (!date || more.length > 0) return <span class="news-date">{day}</span>;
   return (
     <span class="news-date" data-no-i18n>
-      {`${Number(month)}/${Number(date)}`}
+      {shortDate(Number(month), Number(date))}
       <small>{year}</small>
     </span>
   );

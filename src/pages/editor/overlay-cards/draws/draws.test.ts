@@ -1,11 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { CardField, CardValues } from '../../../../rules/overlay/card-definition.ts';
 import { drawTimes, gradeFor, nextWeight, shownPercent } from './chances.ts';
 import { wordsOf } from './omikuji.tsx';
 import { type Draw, drawIn, takenGift, withTemplate } from './templates.ts';
 import { drawTriggerIn } from './trigger.ts';
-
-vi.stubGlobal('window', {});
 
 const pair = [{ t: 'a' }, { t: 'b' }];
 const WHEEL: CardField = {

@@ -2,7 +2,7 @@ import type { CardField, CardTest, CardValues } from '../../../../rules/overlay/
 import type { OverlayKind } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { ovPlats, ovTriggers } from '../../../../rules/overlay/catalogue/sites.ts';
 import type { Platform } from '../../../../rules/platforms.ts';
-import { textOf } from '../../../../rules/text.ts';
+import { textOf, withCommas } from '../../../../rules/text.ts';
 import { asRecord, numberOr } from '../../../../rules/values.ts';
 import { settingIn } from '../card/card.ts';
 
@@ -78,7 +78,7 @@ export function testNote(test: CardTest, card: Tested, site: Platform): string {
   if (test.sub) return test.sub;
   const coins = coinsOf(test, card);
   if (coins === 0 || test.kind === 'comment') return '';
-  return `${coins.toLocaleString('ja-JP')}${UNITS[site]}${test.coins === undefined ? '以上' : ''}`;
+  return `${withCommas(coins)}${UNITS[site]}${test.coins === undefined ? '以上' : ''}`;
 }
 
 export interface TestBody {

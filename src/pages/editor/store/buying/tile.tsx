@@ -1,10 +1,11 @@
 import type { GoneWork, StoreWork } from '../../../../rules/editor/store-records.ts';
+import { withCommas } from '../../../../rules/text.ts';
 import { Badge, Button } from '../../ui/index.ts';
 import { Description } from '../description.tsx';
 import { By, PlainBy, SiteLogos, WorkPicture } from '../parts.tsx';
 import { showView } from '../place.ts';
 import { mine } from '../store-list.ts';
-import { dayText, grouped, priceText, tileButton } from '../works.ts';
+import { dayText, priceText, tileButton } from '../works.ts';
 import { acquire, busyWorks, putOnStream, setMonthly } from './getting.ts';
 
 interface TileProps {
@@ -29,7 +30,7 @@ export function Tile({ work, at, isMostUsed }: TileProps) {
         {price > 0 && <small>{plan === 'month' ? '月額' : '買い切り'}</small>}
       </p>
       {description && <Description text={description} />}
-      {uses > 0 && <p>{`${grouped(uses)}人が使用中`}</p>}
+      {uses > 0 && <p>{`${withCommas(uses)}人が使用中`}</p>}
       <div class="store-buttons">
         <WorkButton work={work} at={at} />
         {at === 'owned' && owned && sub && !sub.paused && <Monthly id={work.id} cancelAt={sub.cancelAt} />}

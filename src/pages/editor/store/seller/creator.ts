@@ -1,13 +1,14 @@
 /** The terms, and where the money goes. */
+
 import { signal } from '@preact/signals';
 import type { Balance, Residence } from '../../../../rules/editor/store-records.ts';
 import { shaped } from '../../../../rules/shape.ts';
+import { withCommas } from '../../../../rules/text.ts';
 import { hasNoAnswer, reasonOf } from '../../saving/request.ts';
 import { pcToast } from '../../ui/index.ts';
 import { askStore } from '../request.ts';
 import { CREATOR } from '../shapes.ts';
 import { changeMine, mine, mineState, readMine } from '../store-list.ts';
-import { grouped } from '../works.ts';
 import { complain, enter, running, say } from './form.ts';
 
 export const agrees = signal(false);
@@ -76,7 +77,7 @@ export async function requestPayout(): Promise<void> {
   if (said === null) return pcToast('振り込みを受け付けたか確かめられませんでした。通信を確かめてください');
   if (!said) return pcToast(`振り込めませんでした：${reasonOf(answer)}`);
   const { sent = 0, later } = said;
-  const amount = `¥${grouped(sent)}`;
+  const amount = `¥${withCommas(sent)}`;
   pcToast(later ? `${amount} の振り込みを受け付けました。届くまで少しお待ちください` : `${amount} を振り込みました`);
 }
 

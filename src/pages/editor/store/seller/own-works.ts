@@ -1,6 +1,8 @@
 /** The works that a creator has handed in: how they are listed, and what can be done with each. */
+
 import type { SellerWork, WorkStatus } from '../../../../rules/editor/store-records.ts';
-import { grouped, yen } from '../works.ts';
+import { withCommas } from '../../../../rules/text.ts';
+import { yen } from '../works.ts';
 
 interface WorkRow {
   work: SellerWork;
@@ -44,7 +46,7 @@ export function actionsFor({ status }: SellerWork, hasFix: boolean): readonly Wo
 /** Null before anybody could have it. */
 export function countsText({ status, price, owners = 0, sales = 0 }: SellerWork): string | null {
   if (status !== 'ok' && status !== 'off') return null;
-  return price > 0 ? `売れた ${grouped(owners)}・${yen(sales)}` : `使っている人 ${grouped(owners)}`;
+  return price > 0 ? `売れた ${withCommas(owners)}・${yen(sales)}` : `使っている人 ${withCommas(owners)}`;
 }
 
 /** As the member site counts it: in binary fractions, 165 yen give 115 and not 116. */

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'preact/hooks';
+import { withCommas } from '../../../../rules/text.ts';
 import { Button, Segments, TextField, TickBox } from '../../ui/index.ts';
 import { webAddress } from '../addresses.ts';
 import { CreatorRow } from '../profile/creator-row.tsx';
 import { SiteChips } from '../site-chips.tsx';
 import { mine } from '../store-list.ts';
-import { grouped } from '../works.ts';
 import { FileFields, PhotoField } from './file-fields.tsx';
 import { filesComing } from './files.ts';
 import { endFix, enter, isUploading, running, workForm } from './form.ts';
@@ -132,15 +132,15 @@ function Share({ price }: { price: number }) {
   return (
     <div>
       <Button dense kind="quiet" pressed={isOpen} onPress={() => setOpen(!isOpen)}>
-        {`あなたの分 70%（${grouped(own)}円）`}
+        {`あなたの分 70%（${withCommas(own)}円）`}
       </Button>
       {isOpen && price > 0 && (
         <dl class="store-share">
           <dt>Plumivo 30%</dt>
-          <dd>{`${grouped(us)}円`}</dd>
+          <dd>{`${withCommas(us)}円`}</dd>
           <dt>あなた 70%</dt>
           <dd>
-            <strong>{`${grouped(own)}円`}</strong>
+            <strong>{`${withCommas(own)}円`}</strong>
           </dd>
         </dl>
       )}
