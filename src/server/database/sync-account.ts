@@ -30,9 +30,14 @@ function slotOf(value: unknown): number {
   return Math.round(clamp(numberOr(value, 0), 0, MY_SCREEN_SLOTS - 1));
 }
 
-/** The streamer's names on the platforms: only those that changed are sent, and an empty one clears. One change. */
+/**
+ * The streamer's names on the platforms: only those that changed are sent, and an empty one clears. One that the site
+ * hasn't heard yet stays. One change.
+ */
 export function storeProfile(db: AccountParts, streamerId: number, profile: SiteRow): number {
-  const { tiktokId, minecraftUsername, youtubeChannelId, kickChannel, kickRooms, twitchChannel } = profile;
+  const unsent = db.getSetting('profile_unsent')?.split(',') ?? [];
+  const news: SiteRow = Object.fromEntries(Object.entries(profile).filter(([name]) => !unsent.includes(name)));
+  const { tiktokId, minecraftUsername, youtubeChannelId, kickChannel, kickRooms, twitchChannel } = news;
   const stored = db.getStreamerProfile(streamerId);
   db.updateStreamerProfile(streamerId, tiktokId ?? stored?.tiktokId, minecraftUsername ?? stored?.minecraftUsername);
   if (youtubeChannelId != null) db.updateStreamerYoutube(streamerId, youtubeChannelId);

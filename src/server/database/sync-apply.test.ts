@@ -211,6 +211,15 @@ test('the account gets its screens, looks, names and switches; what is not sent 
   expect(db.getAccountOverlaySettings(streamerId)).toEqual({ ...overlay, myScreenActive: 1 });
 });
 
+test('a name that the site has not heard yet is not taken back by an older one', () => {
+  const streamerId = db.createStreamerAccount('me', '');
+  db.addUser('me', streamerId);
+  db.updateStreamerProfile(streamerId, 'new', 'Steve');
+  db.setSetting('profile_unsent', 'tiktokId,twitchChannel');
+  pull({ profile: { tiktokId: 'old', minecraftUsername: 'Alex', twitchChannel: 'old' } });
+  expect(db.getUser('me')).toMatchObject({ tiktokId: 'new', minecraftUsername: 'Alex', twitchChannel: '' });
+});
+
 test('a disk that fills up in the middle leaves nothing of the pull', () => {
   pull({ sets: [{ id: 1, name: 'before' }] });
   const answer = {

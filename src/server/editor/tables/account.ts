@@ -13,7 +13,7 @@ const LONGEST_NAME = 100;
 /** What is kept here will do, and until it is there the page can't connect. */
 const SITE_LIMIT_MS = 5000;
 
-/** Which of the names kept here the site doesn't have yet. It would take them back, also after a restart. */
+/** Which of the names kept here the site doesn't have yet. It would take them back, also after a restart: pulls look here. */
 const UNSENT = 'profile_unsent';
 
 const KICK_NOT_SAVED = 'Kick のチャンネル名を保存できませんでした（通信を確認してもう一度保存してください）';
