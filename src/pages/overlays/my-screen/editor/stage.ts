@@ -46,6 +46,10 @@ interface Hand {
   box: Box | null;
 }
 
+function isNamed({ color, use }: StageFrame): boolean {
+  return color !== undefined || use === 'seen';
+}
+
 export function createStage({ onSelect, onMove, onDrop }: Options): Stage {
   const covers = make('div', { className: 'msed-covers' });
   const lines = make('div', { className: 'msed-lines' });
@@ -127,6 +131,24 @@ export function createStage({ onSelect, onMove, onDrop }: Options): Stage {
     return hasRoom(box.y) ? 'above' : hasRoom(100 - box.y - box.h) ? 'below' : 'inside';
   }
 
+  /** Of names that would lie on each other the frontmost is shown, or that of the selected frame. */
+  function isNameCovered(frame: StageFrame, index: number): boolean {
+    const start = startOfName(frame);
+    return frames.some((other, place) => {
+      const isFirst = frame.key === selected || (other.key !== selected && place <= index);
+      if (isFirst || !isNamed(other)) return false;
+      const { x, y } = startOfName(other);
+      return Math.abs(x - start.x) < NAME_PX && Math.abs(y - start.y) < NAME_PX;
+    });
+  }
+
+  function startOfName(frame: StageFrame) {
+    const { x, y, h } = frame.box;
+    const place = placeOfName(frame);
+    const top = ((place === 'below' ? y + h : y) / 100) * element.clientHeight;
+    return { x: (x / 100) * element.clientWidth, y: place === 'above' ? top - NAME_PX : top };
+  }
+
   function place(element: HTMLElement, { x, y, w, h }: Box) {
     Object.assign(element.style, { left: `${x}%`, top: `${y}%`, width: `${w}%`, height: `${h}%` });
   }
@@ -143,9 +165,9 @@ export function createStage({ onSelect, onMove, onDrop }: Options): Stage {
         cover.style.zIndex = String(index);
         cover.style.setProperty('--colour', frame.color ?? '');
         cover.dataset.use = frame.use;
-        cover.dataset.named = String(frame.color !== undefined || frame.use === 'seen');
+        cover.dataset.named = String(isNamed(frame));
         cover.dataset.selected = String(frame.key === selected);
-        cover.dataset.name = placeOfName(frame);
+        cover.dataset.name = isNameCovered(frame, index) ? 'covered' : placeOfName(frame);
         const name = cover.querySelector('button') as HTMLButtonElement;
         if (name.textContent !== frame.name) name.textContent = frame.name;
         showSample(cover, frame);
