@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import { streamAddress } from '../../frame/stream-address.tsx';
+import { fillOtherGiftNames, loadGifts } from '../../gifts/index.ts';
 import { Button, CopyField, Empty, Failed, Guarded, Icon, Reading } from '../../ui/index.ts';
 import { clearQueue } from '../records/actions.ts';
 import { effects, effectsState, readEffects } from '../records/effect-list.ts';
@@ -18,7 +19,7 @@ export const isPaneShown = signal(false);
 export function EffectsPane() {
   useEffect(() => {
     isPaneShown.value = true;
-    void readEffects();
+    void readEffects().then(findGifts);
     void showMyLayout();
     return () => {
       isPaneShown.value = false;
@@ -38,6 +39,12 @@ export function EffectsPane() {
       <EffectWindow />
     </section>
   );
+}
+
+/** The cards don't wait for their gifts' pictures. */
+async function findGifts() {
+  await loadGifts();
+  void fillOtherGiftNames((effects.peek() ?? []).map(({ trigger }) => trigger.data));
 }
 
 function Head() {
