@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ovById } from '../../../../rules/overlay/catalogue/shelves.ts';
 import { type Account, createFinder, type Filters } from './finder.ts';
 
@@ -16,6 +16,12 @@ test.each([
   ['one of a bundle', '年越し', 'b-timer'],
 ])('%s: %s', (_, words, id) => {
   expect(find({ words }).cards).toContain(id);
+});
+
+test("words in the page's language are found as well", () => {
+  vi.stubGlobal('QVR_I18N', { tr: (text: string) => text.replace('年越し', "New Year's Eve") });
+  expect(["new year's", '年越し'].map((words) => find({ words }).cards)).toEqual([['b-timer'], ['b-timer']]);
+  vi.unstubAllGlobals();
 });
 
 test('what is looked for is looked for everywhere, until a shelf is chosen', () => {

@@ -19,7 +19,7 @@ export function draftOf({ callName = '', birthday = '', tags = [], memo = '' }: 
 
 /** As the site takes it. Half a birthday is none. */
 export function sentMemo({ month, day, tags, ...rest }: MemoDraft): Record<keyof ViewerMemo, string> {
-  const sentTags = JA_VIEWER() ? tags : tags.replace(/[,،]/g, '、');
+  const sentTags = JA_VIEWER() ? tags : tags.replace(/\s*[,،]\s*/g, '、');
   return { ...rest, tags: sentTags, birthday: month && day ? `${month}-${day}` : '' };
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { calendarOf } from './calendar-days.ts';
 import { afterSave, draftOf, sentMemo } from './memo.ts';
 
@@ -18,4 +18,11 @@ test('half a birthday is none, and what was typed while a memo was saved stays',
   expect(sentMemo({ ...sent, day: '05' }).birthday).toBe('03-05');
   const now = { ...sent, memo: '猫が好き' };
   expect(afterSave(now, sent, draftOf({ tags: ['常連'], memo: '猫' }))).toEqual({ ...now, month: '', tags: '常連' });
+});
+
+test('tags are parted by commas where no keyboard has "、"', () => {
+  vi.stubGlobal('QVR_I18N', { lang: 'ar' });
+  const draft = draftOf({ tags: ['regular', 'star'] });
+  expect([draft.tags, sentMemo({ ...draft, tags: 'a, b، c' }).tags]).toEqual(['regular, star', 'a、b、c']);
+  vi.unstubAllGlobals();
 });
