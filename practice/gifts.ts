@@ -82,10 +82,18 @@ export function mountGiftCatalogues(app: Express): void {
     response.json({ ok: true, added });
   });
 
-  app.get('/api/gifts', ({ query: { platform } }, response) => {
-    const gifts = GIFTS.map(({ id, name, coins }) => ({ id: null, name, coins, img: imageOf(id, name) }));
+  app.get('/api/gifts', ({ query: { platform = 'tiktok' } }, response) => {
+    const lists: Partial<Record<string, object[]>> = {
+      tiktok: Array.from(tiktok, ([id, { name, coins, image_url: img }]) => {
+        return { id: Number(id), name, coins, img, regions: ['JP', 'US'], giftIds: [Number(id)] };
+      }),
+      youtube: YOUTUBE_GIFTS.map(({ name, jewels, picture }) => {
+        return { id: null, key: name, name, coins: jewels, img: picturePath(picture), unknownPrice: false };
+      }),
+      kick: GIFTS.map(({ id, name, coins }) => ({ id: null, name, coins, img: imageOf(id, name) })),
+    };
     // Twitch has only bits, which are chosen by amount.
-    response.json({ platform, gifts: platform === 'kick' ? gifts : [] });
+    response.json({ platform, gifts: lists[String(platform)] ?? [] });
   });
 
   app.get('/api/gifts/mine', (request, response) => {

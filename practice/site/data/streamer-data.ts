@@ -50,7 +50,8 @@ export type AccountPart =
   | 'inbox'
   | 'chat'
   | 'consent'
-  | 'request_vote';
+  | 'request_vote'
+  | 'open_set';
 
 export function mountPull(app: Express, data: StreamerData): void {
   app.get('/api/sync/pull', ({ query }, response) => {

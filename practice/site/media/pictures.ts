@@ -30,6 +30,9 @@ export function mountPictures(app: Express, folder: string): void {
   app.get('/api/images/manifest', (_request, response) => {
     response.json({ images: PICTURES });
   });
+  app.get('/api/web/images/manifest', (_request, response) => {
+    response.json({ images: PICTURES.map((one) => ({ ...one, url: `/api/images/file/${one.file}` })) });
+  });
   app.post('/api/web/ingest-image', ({ body: { key } }, response) => {
     const picture = PICTURES.find((one) => one.key === key);
     if (!picture) return notFound(response);

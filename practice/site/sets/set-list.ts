@@ -35,6 +35,7 @@ export function mountSetList(app: Express, realtime: Server, data: StreamerData)
       sets: sets.map((set) => ({
         ...listed(set, partsOf('actions', set)),
         using: String(set.id) === setInUse,
+        active: set.id === data.account('open_set').id,
         ...(set.thumb_url ? { thumbUrl: `${address}${set.thumb_url}` } : {}),
       })),
     });
@@ -98,6 +99,17 @@ export function mountSetList(app: Express, realtime: Server, data: StreamerData)
         });
       }
       return { set: copy };
+    }),
+  );
+
+  app.get('/api/web/active-set', (_request, response) => {
+    response.json({ setId: data.account('open_set').id ?? null });
+  });
+  app.post(
+    '/api/web/sets/:id/active',
+    ofSet(({ id }) => {
+      data.saveAccount('open_set', { id });
+      return { ok: true, activeSetId: id, localSetId: id };
     }),
   );
 

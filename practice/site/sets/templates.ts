@@ -119,8 +119,8 @@ export const TEMPLATES: Template[] = [
 export function mountTemplates(app: Express): void {
   const categories = CATEGORIES.map((one) => ({
     ...one,
-    icon_url: `/${one.id}/icon`,
-    poster_url: `/${one.id}/poster`,
+    icon_url: `/api/web/categories/${one.id}/icon`,
+    poster_url: `/api/web/categories/${one.id}/poster`,
   }));
   app.get(['/api/categories', '/api/web/categories'], (_request, response) => {
     response.json(categories);
@@ -130,7 +130,7 @@ export function mountTemplates(app: Express): void {
       TEMPLATES.map(({ world, plugin, rules, more, ...template }) => ({
         ...template,
         category: categories.find(({ id }) => id === template.category),
-        thumbnail_url: `/${template.id}/thumbnail`,
+        thumbnail_url: `/api/web/templates/${template.id}/thumbnail`,
         poster_url: null,
         youtube_url: template.id === 1 ? 'https://practice.example/video' : '',
         has_world: Boolean(world),

@@ -32,6 +32,8 @@ export interface SetMismatch {
 export interface BootSettings {
   /** The streamer's name in realtime commands. */
   __WE_USERNAME: string;
+  /** The page is the program's own. The member site doesn't write it. */
+  __IS_APP?: true;
   STUDIO_SITE_ORIGIN: string;
   /** Stands in the addresses of framed overlays: on the member site the streamer's token, in the program any word. */
   STUDIO_OT: string;

@@ -1,6 +1,5 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { BootSettings } from '../../rules/editor/page.ts';
 
 type Globals = Readonly<Record<string, unknown>>;
 
@@ -9,14 +8,6 @@ export function readPage(programDir: string, file: string, globals: Globals, scr
   const html = readFileSync(join(programDir, 'views', file), 'utf8').replace('</body>', () => `${scripts}</body>`);
   const versions = JSON.parse(readFileSync(join(programDir, 'public', 'versions.json'), 'utf8'));
   return fillPage(html, globals, versions);
-}
-
-/** The editor for one account. Some of its scripts bring what not every account has. */
-export function readEditor(programDir: string, boot: BootSettings, scripts: string): string {
-  return readPage(programDir, 'editor.html', { ...boot }, scripts).replace(
-    /<script [^>]*data-feature="(\w+)".*\n/g,
-    (script, setting: keyof BootSettings) => (boot[setting] ? script : ''),
-  );
 }
 
 /**

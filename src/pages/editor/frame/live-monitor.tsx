@@ -2,12 +2,14 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { noteRead } from '../saving/line.ts';
 import { ask } from '../saving/request.ts';
 import { LinkButton } from '../ui/index.ts';
+import { place } from './place.ts';
 
 const address = signal('');
 /** The member site's page that shows the live as it runs. Empty where there is none. */
 export const liveMonitor: ReadonlySignal<string> = address;
 
 export async function findLiveMonitor(): Promise<void> {
+  if (!place.inProgram) return;
   const { data } = await ask<{ url?: unknown }>('GET', '/api/sub-link');
   if (typeof data.url === 'string' && data.url.startsWith('https://')) address.value = data.url;
   // The program doesn't tell whether there is none, or the site hasn't answered.

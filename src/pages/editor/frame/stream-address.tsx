@@ -1,10 +1,12 @@
 import { signal } from '@preact/signals';
+import { boot } from '../boot.ts';
 import { isSiteAway } from '../saving/line.ts';
 import { ask } from '../saving/request.ts';
 import { Button, CopyField, Icon } from '../ui/index.ts';
+import { place } from './place.ts';
 
 /** Where the streaming software finds the overlays, on whatever computer it runs: at the member site. */
-const viewUrl = signal('');
+const viewUrl = signal(place.inProgram ? '' : `${boot.STUDIO_SITE_ORIGIN}/o/${boot.STUDIO_OT}`);
 
 /** What the streamer can do about it. */
 export function noStreamAddress(): string {
@@ -27,6 +29,7 @@ export function overlayToken(): string {
 }
 
 export async function startStreamAddress(): Promise<void> {
+  if (!place.inProgram) return;
   const { ok, data } = await ask<{ viewUrl?: string | null }>('GET', '/api/web/relay-status');
   if (ok) viewUrl.value = data.viewUrl ?? '';
   setTimeout(startStreamAddress, LOOK_MS);

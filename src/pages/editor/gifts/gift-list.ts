@@ -5,6 +5,7 @@ import { each, idOf, listOf, maybe, number, recordOf, shaped, text, yesOrNo } fr
 import { textOf } from '../../../rules/text.ts';
 import { isRecord, numberOr } from '../../../rules/values.ts';
 import { boot } from '../boot.ts';
+import { place } from '../frame/place.ts';
 import { noteRead } from '../saving/line.ts';
 import { type Answer, ask, askFor } from '../saving/request.ts';
 import { createStore, type Store } from '../saving/store.ts';
@@ -57,7 +58,9 @@ export async function loadGifts(): Promise<boolean> {
 /** The streamer's own press: the list of all TikTok gifts is fetched anew, and not only asked for here. */
 export async function refreshGifts(): Promise<boolean> {
   const { ok } =
-    giftTab.peek() === 'tiktok' ? await ask('POST', '/api/catalog/refresh', { body: { force: true } }) : { ok: true };
+    giftTab.peek() === 'tiktok' && place.inProgram
+      ? await ask('POST', '/api/catalog/refresh', { body: { force: true } })
+      : { ok: true };
   return (await readNow(addressOf(giftTab.peek(), giftRegion.peek()))) && ok;
 }
 

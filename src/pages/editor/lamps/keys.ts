@@ -1,5 +1,6 @@
 import type { SwitchbotConfig, SwitchbotDevice } from '../../../rules/devices/device-records.ts';
 import { boot } from '../boot.ts';
+import { place } from '../frame/place.ts';
 import { type Answer, ask, failureText, reasonOf } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { appAlert, appConfirm, pcToast } from '../ui/index.ts';
@@ -23,7 +24,7 @@ async function askFlags(base: string) {
 }
 
 export const keys = createStore<SwitchbotConfig>(async (): Promise<Answer<SwitchbotConfig>> => {
-  await Promise.all([HERE, SITE].map((base) => base && askFlags(base)));
+  await Promise.all([place.inProgram && HERE, SITE].map((base) => base && askFlags(base)));
   const known = last[baseWithKeys()];
   if (!known) return { ok: false, status: 0, data: {}, message: '' };
   return { ok: true, status: 200, data: known, message: '' };
@@ -39,7 +40,7 @@ function baseWithKeys(): string {
 export async function saveKeys(typed: { token: string; secret: string }): Promise<boolean> {
   const body = { token: typed.token.trim(), secret: typed.secret.trim() };
   const answers = await Promise.all([
-    ask('POST', `${HERE}/config`, { body }),
+    place.inProgram && ask('POST', `${HERE}/config`, { body }),
     SITE && ask('POST', `${SITE}/config`, { body }),
   ]);
   const refusal = answers.find((answer) => answer && !answer.ok);
@@ -52,7 +53,7 @@ export async function clearKeys(): Promise<boolean> {
   const question = '保存済みのSwitchBotトークンと秘密鍵を削除しますか？';
   if (!(await appConfirm(question, { okLabel: '削除する', danger: true }))) return false;
   const answers = await Promise.all([
-    ask('POST', `${HERE}/config`, { body: { clearToken: true, clearSecret: true } }),
+    place.inProgram && ask('POST', `${HERE}/config`, { body: { clearToken: true, clearSecret: true } }),
     SITE && ask('POST', `${SITE}/config/clear`),
   ]);
   const refusal = answers.find((answer) => answer && !answer.ok);

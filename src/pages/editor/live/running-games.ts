@@ -1,10 +1,12 @@
 import { computed, effect } from '@preact/signals';
+import { place } from '../frame/place.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { ask } from '../saving/request.ts';
 import { isSetShown, setMarks, sets } from '../sets/index.ts';
 
 /** Marks the sets whose Minecraft servers run or are about to, while the list is there to show it. */
 export function markRunningGames(): void {
+  if (!place.inProgram) return;
   const listed = computed(() => (isSetShown.value ? '' : (sets.value ?? []).map(({ id }) => id).join()));
   effect(() => {
     if (listed.value) void loadMcInfoForAllCards();

@@ -1,5 +1,6 @@
 import { effect, untracked } from '@preact/signals';
 import type { McServerInfo } from '../../../rules/devices/game-server.ts';
+import { place } from '../frame/place.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { setNeeds } from '../rule-list/index.ts';
 import { currentLocalSetId, isSetShown, registerPanel } from '../sets/index.ts';
@@ -19,6 +20,7 @@ export { PortTaken } from './port-taken.tsx';
 const IN_GAME_MS = 15_000;
 
 export function startMinecraft(): void {
+  if (!place.inProgram) return;
   registerPanel({ place: 'side', name: 'Minecraftサーバー', view: GamePanel });
   followGameServer();
   followTakenPorts();

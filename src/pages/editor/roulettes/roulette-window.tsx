@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import type { WebRoulette } from '../../../rules/editor/rules.ts';
 import { GuideLink } from '../frame/guide-link.tsx';
+import { place } from '../frame/place.ts';
 import { AddNamed, Button, DragList, Failed, Fold, NameAndColour, NamedRow, Reading, Window } from '../ui/index.ts';
 import { ItemEditor } from './item-editor.tsx';
 import { loadRoulettes, roulettes, roulettesState } from './roulette-list.ts';
@@ -40,7 +41,7 @@ export function RouletteWindow() {
       <Fold title="新しいタグを追加" startsOpen={editedRoulette.value === null}>
         <AddNamed label="タグ名" placeholder="タグ名（例：低額／妨害）" onAdd={addRoulette} />
       </Fold>
-      <SoundSettings />
+      {place.inProgram && <SoundSettings />}
     </Window>
   );
 }

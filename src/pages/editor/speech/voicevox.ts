@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import type { TtsKind, TtsSettings, VoicevoxSpeaker, VoicevoxStatus } from '../../../rules/speech/tts-records.ts';
+import { place } from '../frame/place.ts';
 import { ask } from '../saving/request.ts';
 import { ttsMsg } from './messages.ts';
 
@@ -24,6 +25,7 @@ export async function readEngine(): Promise<void> {
 
 /** Gives the way to end it. */
 export function watchEngine(): () => void {
+  if (!place.inProgram) return () => {};
   void readEngine();
   const timer = setInterval(readEngine, WATCH_MS);
   return () => clearInterval(timer);

@@ -1,0 +1,16 @@
+import type { Site } from '../../site.ts';
+import { mountEditorPages } from './pages.ts';
+import { mountPreviews } from './previews.ts';
+import { mountProgramLog } from './program-log.ts';
+
+/** The editor in any browser. It asks this site for what the program's editor asks the program. */
+export function mountEditor({ open, app, realtime, data, token }: Site): void {
+  mountEditorPages(open, data, token);
+  mountPreviews(open, data);
+  mountProgramLog(app, realtime);
+
+  // The site connects to no live of its own.
+  app.get('/api/live/status', (_request, response) => {
+    response.json({ state: 'disconnected', connected: [] });
+  });
+}

@@ -1,0 +1,51 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Router } from 'express';
+import { bundleModules } from '../../../scripts/build-pages.ts';
+import type { BootSettings } from '../../../src/rules/editor/page.ts';
+import { asList } from '../../../src/rules/values.ts';
+import { featureSettings, readEditor } from '../../../src/server/lib/editor-page.ts';
+import { siteOf } from '../answers.ts';
+import type { StreamerData } from '../data/streamer-data.ts';
+import { TOKEN } from '../overlays/overlay-pages.ts';
+import { isMember } from './member.ts';
+
+const ROOT = join(import.meta.dirname, '..', '..', '..');
+const EDITOR = join(ROOT, 'src', 'pages', 'editor');
+
+/** The editor as the streamer opens it at the site, in any browser. */
+export function mountEditorPages(open: Router, data: StreamerData, token: string): void {
+  open.get('/', (request, response) => {
+    if (!isMember(request.get('cookie'), token)) return response.redirect('/auth/google/web');
+    const boot: BootSettings = {
+      __WE_USERNAME: '',
+      STUDIO_SITE_ORIGIN: siteOf(request),
+      STUDIO_OT: TOKEN,
+      __SB_API_BASE: '/api/web/switchbot',
+      STUDIO_ME: {
+        email: 'practice@example.com',
+        tiktokId: String(data.account('profile').tiktokId ?? ''),
+        avatarUrl: '',
+      },
+      STUDIO_GIFT_REGION: 'JP',
+      ...featureSettings((feature) => data.features[feature] === true),
+      STUDIO_NEW_OVERLAYS: true,
+      STUDIO_WEB_GAMES: asList(data.features.webGames).map(String),
+    };
+    response.set('cache-control', 'no-store').type('html').send(readEditor(ROOT, boot));
+  });
+
+  open.get('/Plumivo.png', (_request, response) => response.sendFile(join(ROOT, 'views', 'Plumivo.png')));
+
+  let built: ReturnType<typeof bundleModules> | undefined;
+  open.get('/editor/:file', async ({ params: { file } }, response, next) => {
+    built ??= bundleModules(
+      readdirSync(EDITOR)
+        .filter((name) => /^studio.*\.(tsx?|css)$/.test(name))
+        .map((name) => join(EDITOR, name)),
+    );
+    const contents = (await built).get(`editor/${file}`);
+    if (contents) response.type(file).send(Buffer.from(contents));
+    else next();
+  });
+}
