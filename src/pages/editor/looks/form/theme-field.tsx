@@ -1,6 +1,6 @@
 import { themeNow } from '../../../overlays/themes/now.ts';
 import { createThemeRegistry } from '../../../overlays/themes/registry.ts';
-import { Badge, PickField, shortDate } from '../../ui/index.ts';
+import { Badge, PickField } from '../../ui/index.ts';
 
 const themes = createThemeRegistry(themeNow);
 
@@ -45,6 +45,6 @@ function Sample({ theme }: { theme: string }) {
 }
 
 function seasonText(season: string): string {
-  const [month = 0, day = 0] = themes.SEASONS[season]?.to.split('-').map(Number) ?? [];
-  return `期間限定 〜${shortDate(month, day)}`;
+  const [month, day] = themes.SEASONS[season]?.to.split('-').map(Number) ?? [];
+  return `期間限定 〜${month}/${day}`;
 }
