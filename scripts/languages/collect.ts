@@ -40,15 +40,15 @@ export interface Collection {
 
 export function collectTexts(list: readonly ListedText[]): Collection {
   const notShown: string[] = JSON.parse(readFileSync(join(LANGUAGES, 'not-shown.json'), 'utf8'));
-  const known = new Set([...list.map(({ ja }) => ja), ...notShown].map(shapeOf));
+  const known = new Set([...list.map(({ ja }) => ja), ...notShown].flatMap((text) => [text, shapeOf(text)]));
   const found = new Map<string, FoundText>();
   const pieces = new Set<string>();
 
-  function add(text: string, file: string) {
+  function add(text: string, file: string, key = collapse(text)) {
     const ja = collapse(text);
     if (!JAPANESE.test(ja) || SQL.test(ja)) return;
-    const one = found.get(shapeOf(ja)) ?? { ja, files: new Set() };
-    found.set(shapeOf(ja), one);
+    const one = found.get(key) ?? { ja, files: new Set() };
+    found.set(key, one);
     one.files.add(file);
   }
 
@@ -63,7 +63,7 @@ export function collectTexts(list: readonly ListedText[]): Collection {
       const isNumber = (text: string, value: Node) =>
         !known.has(shapeOf(collapse(text))) &&
         Boolean((project.checker.getTypeAtLocation(value)?.flags ?? 0) & TypeFlags.NumberLike);
-      if (source) readSource(source, (text) => add(text, file), pieces, isNumber);
+      if (source) readSource(source, (text, key) => add(text, file, key), pieces, isNumber);
     }
   }
   api.close();
@@ -73,14 +73,15 @@ export function collectTexts(list: readonly ListedText[]): Collection {
     for (const [, text = ''] of html.matchAll(/>([^<]+)</gu)) add(text, file);
   }
 
-  const isWritten = (text: string) => found.has(shapeOf(text)) || text.split(/\{\w+\}/u).every(isMadeOf(pieces));
+  const isWritten = (text: string) =>
+    found.has(text) || found.has(shapeOf(text)) || text.split(/\{\w+\}/u).every(isMadeOf(pieces));
   return {
     unlisted: [...found].filter(([shape]) => !known.has(shape)).map(([, one]) => one),
     gone: list.filter(({ ja, where }) => /\.tsx?\b/u.test(where) && !isWritten(ja)),
   };
 }
 
-/** Whoever reads the sources can't know the names of the places for values. */
+/** A sentence with values in it is found whatever the list calls them. Only a text that names them itself must agree. */
 function shapeOf(text: string): string {
   return text.replace(/\{\w+\}/gu, '{}');
 }
@@ -91,7 +92,7 @@ function collapse(text: string): string {
 
 function readSource(
   source: SourceFile,
-  add: (text: string) => void,
+  add: (text: string, key?: string) => void,
   pieces: Set<string>,
   isNumber: (text: string, value: Node) => boolean,
 ) {
@@ -106,7 +107,7 @@ function readSource(
       for (const piece of fixed) pieces.add(collapse(piece));
       if (JAPANESE.test(fixed.join(''))) {
         const values = templateSpans.map(({ expression }) => isNumber(fixed.join('{}'), expression));
-        add(sentence(fixed, values));
+        add(sentence(fixed, values), shapeOf(collapse(fixed.join('{}'))));
       }
     } else if (node.kind === SyntaxKind.CallExpression) {
       const { expression } = node as CallExpression;

@@ -20,8 +20,8 @@ export function checkLetters(translation: Translation, isText: (text: string) =>
   if (left) error(`Japanese is left: ${left[0]}`);
   if (value !== value.normalize('NFC')) error('not in normal form C');
 
-  const own = pattern(anyOf(['Latin', 'Common', 'Inherited', 'Han', ...language.script]));
-  const foreign = text.match(/\p{L}/gu)?.find((char) => !own.test(char) && !JAPANESE.test(char));
+  const own = anyOf(['Latin', 'Common', 'Inherited', 'Han', 'Hiragana', 'Katakana', ...language.script]);
+  const foreign = pattern(`(?!${own})\\p{L}`).exec(text)?.[0];
   if (foreign) error(`a letter of another script: ${foreign}`);
   if (
     /\p{Script=Latin}[\p{Script=Cyrillic}\p{Script=Greek}]|[\p{Script=Cyrillic}\p{Script=Greek}]\p{Script=Latin}/u.test(

@@ -19,7 +19,9 @@ export function anyOf(scripts: readonly string[]): string {
 }
 
 export function count(text: string, piece: string): number {
-  return text.split(piece).length - 1;
+  let found = 0;
+  for (let at = text.indexOf(piece); at >= 0; at = text.indexOf(piece, at + piece.length)) found++;
+  return found;
 }
 
 export function withoutEmoji(text: string): string {
