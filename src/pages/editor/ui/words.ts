@@ -30,7 +30,7 @@ export function pageText(text: string): string {
 }
 
 /** For a word without Japanese letters, which is no key itself: that of a text that says the same. */
-export function wordFor(key: string, word: string): string {
+export function keyedWord(key: string, word: string): string {
   const text = TX(key);
   return text === key ? word : text;
 }
