@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { LocalOverlayPayload } from '../../../rules/overlay/overlay-payload.ts';
 import { boot } from '../boot.ts';
 import { askToDo, onServerEvent } from '../frame/server-events.ts';
-import { appAlert, appConfirm, keyedWord, pcToast } from '../ui/index.ts';
+import { appAlert, appConfirm, keyedText, pcToast } from '../ui/index.ts';
 
 /** The numbers that the stream shows, and their corrections. They are those of the set in use, whatever set is open. */
 
@@ -48,7 +48,7 @@ export const RESETS: Readonly<Record<'uptime' | 'tiktok' | Counter, Reset>> = {
   },
   win: {
     get label() {
-      return keyedWord('（勝ちの数の）Win', 'win');
+      return keyedText('（勝ちの数の）Win', 'win');
     },
     command: 'resetWin',
     question: 'win カウントを 0 に戻します。よろしいですか？',

@@ -1,6 +1,6 @@
 import type { OverlaySettings } from '../../../rules/overlay/overlay-settings.ts';
 import { METRIC_CATALOG, type MetricId, resolveSmartbarItems } from '../../overlays/smart-bar/metrics.ts';
-import { Button, DragList, Icon, IconButton, keyedWord, Menu } from '../ui/index.ts';
+import { Button, DragList, Icon, IconButton, keyedText, Menu } from '../ui/index.ts';
 import { changeSettings } from './settings.ts';
 
 /** Which numbers the smart bar shows, and in which order. They are changed in the form, or right below the bar. */
@@ -12,7 +12,7 @@ const NAMES: Readonly<Record<MetricId, string>> = {
   likes: 'いいね',
   size: 'サイズ',
   get win() {
-    return keyedWord('（勝ちの数の）Win', 'Win');
+    return keyedText('（勝ちの数の）Win', 'Win');
   },
   climbProgress: '登頂率',
 };

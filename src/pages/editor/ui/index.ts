@@ -32,4 +32,4 @@ export { playTones, type Tone } from './tones.ts';
 export { TriggerIcon } from './trigger-icon.tsx';
 export { useHeightAs } from './use-height-as.ts';
 export { usePress } from './use-press.ts';
-export { JA_VIEWER, keyedWord, languages, pageAddress, pageTag, pageText, setLanguage, TX } from './words.ts';
+export { JA_VIEWER, keyedText, languages, pageAddress, pageTag, pageText, setLanguage, TX } from './words.ts';

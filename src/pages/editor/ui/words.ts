@@ -29,10 +29,9 @@ export function pageText(text: string): string {
   return translations()?.tr(text) ?? text;
 }
 
-/** For a word without Japanese letters, which is no key itself: that of a text that says the same. */
-export function keyedWord(key: string, word: string): string {
-  const text = TX(key);
-  return text === key ? word : text;
+/** For a text without Japanese letters, which is no key itself: `key` has a note in front that says what it is. */
+export function keyedText(key: string, text: string, values: Values = {}): string {
+  return TX(key) === key ? text : TX(key, values);
 }
 
 /** Where the member site has a page of its own in the page's language. */

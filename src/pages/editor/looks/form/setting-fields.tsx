@@ -47,10 +47,9 @@ function Group<Settings extends object>({ row: { label, parts, sign }, settings,
     <fieldset class="field" aria-label={label}>
       <span class="field-label">{label}</span>
       <div class="setting-group">
-        {parts.map((part, index) => (
-          <div key={part.key}>
+        {parts.map((part) => (
+          <div key={part.key} data-sign={sign}>
             <SettingField isPart row={part} settings={settings} onChange={onChange} />
-            {sign && index < parts.length - 1 && <span>{sign}</span>}
           </div>
         ))}
       </div>

@@ -1,7 +1,7 @@
 import type { WebAction } from '../../../../rules/editor/rules.ts';
 import type { Step } from '../../../../rules/records.ts';
 import { asList, asRecord, numberOr } from '../../../../rules/values.ts';
-import { keyedWord, pageText } from '../../ui/index.ts';
+import { keyedText, pageText } from '../../ui/index.ts';
 
 /** What a rule does when a certain item is drawn. It belongs to the item's place in the list. */
 export type Hit = Readonly<{ k: 'win' | 'goal'; d: number } | { k: 'action'; a: number }>;
@@ -49,7 +49,7 @@ export function hitChoices(
 }
 
 function counterLabel(k: 'win' | 'goal', d: number): string {
-  const name = k === 'win' ? keyedWord('（勝ちの数の）Win', 'Win') : pageText('ゴール');
+  const name = k === 'win' ? keyedText('（勝ちの数の）Win', 'Win') : pageText('ゴール');
   return `${name} ${d > 0 ? pageText('＋') : '−'}${Math.abs(d)}`;
 }
 

@@ -2,7 +2,7 @@ import { normMultTargets } from '../../../../rules/matching/trigger-match.ts';
 import type { Step } from '../../../../rules/records.ts';
 import { asRecord, numberOr } from '../../../../rules/values.ts';
 import { openRouletteModal, rouletteLoops, roulettes } from '../../roulettes/index.ts';
-import { Button, keyedWord, NumberField, Select, SliderRow, TickBox } from '../../ui/index.ts';
+import { Button, keyedText, NumberField, Select, SliderRow, TickBox } from '../../ui/index.ts';
 import type { KindOffer, StepKind, StepProps } from '../step-kind.ts';
 
 /** Steps that act on the stream's own numbers and on its gift list. */
@@ -12,7 +12,7 @@ export const goal = counter('goal', () => 'ゴール', {
   note: '目標の数を足す・引く・そろえる',
   icon: 'target',
 });
-export const win = counter('win', () => keyedWord('（勝ちの数の）Win', 'win'), {
+export const win = counter('win', () => keyedText('（勝ちの数の）Win', 'win'), {
   label: 'Win の数',
   note: '勝ち数を足す・引く・そろえる',
   icon: 'trophy',
