@@ -15,7 +15,7 @@ import { mountAccount } from './site/account/index.ts';
 import { mountData } from './site/data/index.ts';
 import { createStreamerData, type StreamerData } from './site/data/streamer-data.ts';
 import { mountEditor } from './site/editor/index.ts';
-import { isMember } from './site/editor/member.ts';
+import { visitorOf } from './site/editor/visitor.ts';
 import { mountGames } from './site/games/index.ts';
 import { mountMedia } from './site/media/index.ts';
 import { mountOverlays } from './site/overlays/index.ts';
@@ -80,14 +80,15 @@ export async function startPracticeSite(options: {
   const realtime = new Server(server);
   realtime.use(({ handshake }, next) => {
     const mayPass =
-      handshake.auth.token === token || handshake.query.overlay || isMember(handshake.headers.cookie, token);
+      handshake.auth.token === token || handshake.query.overlay || visitorOf(handshake.headers.cookie, token);
     next(mayPass ? undefined : new Error('unauthorized'));
   });
 
   app.use(express.json({ limit: '50mb' }), express.urlencoded({ extended: false }));
   app.use((request, response, next) => {
     const { method, path, query, body } = request;
-    const authorised = request.get('authorization') === `Bearer ${token}` || isMember(request.get('cookie'), token);
+    const authorised =
+      request.get('authorization') === `Bearer ${token}` || visitorOf(request.get('cookie'), token) !== null;
     requests.push({ method, path, query, body, authorised });
     response.locals.authorised = authorised;
 

@@ -27,7 +27,7 @@ test('a rule that is saved in a browser at the site runs for the next gift of a 
   await streamer.isLive('connected');
 
   const unanswered: string[] = [];
-  const page = await site.open('/', {
+  const page = await site.open('/auth/google/web', {
     width: 1280,
     height: 800,
     before: async (opened) =>
@@ -56,4 +56,24 @@ test('a rule that is saved in a browser at the site runs for the next gift of a 
   await vi.waitFor(() => expect(streamer.game.commands.join('\n')).toContain('give local-user paper 3'), 10_000);
   // The page asks for nothing that only the program has.
   expect(unanswered).toEqual([]);
+});
+
+test('a guest is asked to sign in for what needs an account, and finds there what was made before', async () => {
+  const page = await site.open('/', { width: 1280, height: 800 });
+  const { press, title } = hands(page);
+  await press('空のセットを新規作成');
+  await expect.poll(title).toBe('新しいセット');
+
+  const prompt = page.getByRole('dialog', { name: 'ログインして TikTok につなぐ' });
+  await press('配信に接続');
+  await press('あとで（このまま試す）');
+  await prompt.waitFor({ state: 'detached' });
+  await press('配信に接続');
+  await prompt.getByRole('link', { name: 'Googleでログインしてつなぐ' }).click();
+  await expect.poll(title).toBe('新しいセット');
+  // Those of the set stand below.
+  await page.getByRole('button', { name: '設定', exact: true }).first().click();
+  await page.getByRole('link', { name: 'ログアウト' }).waitFor();
+  // Nobody went live for a guest.
+  expect(site.practice.streamer.site.requests.filter(({ path }) => path.startsWith('/api/live/connect'))).toEqual([]);
 });

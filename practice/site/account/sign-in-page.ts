@@ -1,9 +1,8 @@
 import type { Router } from 'express';
-import { letIn } from '../editor/member.ts';
 
 /**
- * Signs in the streamer's browser, and the program: the page behind the button of its login page hands the device token
- * over as the real site does, by an address that the system opens with the program.
+ * The page behind the button of the program's login page. It hands the device token over as the real site does: by an
+ * address that the system opens with the program.
  */
 export function mountSignInPage(open: Router, token: string): void {
   open.get('/auth/app', (_request, response) => {
@@ -16,12 +15,6 @@ export function mountSignInPage(open: Router, token: string): void {
 <p><a href="${signInAddress(token)}">アプリを開く</a></p>
 </body>
 </html>`);
-  });
-
-  // Nobody is asked for a password here.
-  open.get('/auth/google/web', (_request, response) => {
-    letIn(response, token);
-    response.redirect('/');
   });
 }
 

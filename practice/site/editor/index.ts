@@ -2,9 +2,11 @@ import type { Site } from '../../site.ts';
 import { mountEditorPages } from './pages.ts';
 import { mountPreviews } from './previews.ts';
 import { mountProgramLog } from './program-log.ts';
+import { mountSignIn } from './visitor.ts';
 
 /** The editor in any browser. It asks this site for what the program's editor asks the program. */
 export function mountEditor({ open, app, realtime, data, token }: Site): void {
+  mountSignIn(open, token);
   mountEditorPages(open, data, token);
   mountPreviews(open, data);
   mountProgramLog(app, realtime);

@@ -8,22 +8,31 @@ import { featureSettings, readEditor } from '../../../src/server/lib/editor-page
 import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { TOKEN } from '../overlays/overlay-pages.ts';
-import { isMember } from './member.ts';
+import { visitorOf } from './visitor.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 const EDITOR = join(ROOT, 'src', 'pages', 'editor');
 
+/** What only the site's pages load. */
+const OWN =
+  '<link rel="stylesheet" href="/editor/studio-site.css"><script type="module" src="/editor/studio-site.js"></script>';
+const OTHER_WAYS = ['Apple', 'Discord']
+  .map((name) => `<a class="button button-normal" href="/auth/${name.toLowerCase()}/web">${name}でログイン</a>`)
+  .join('');
+
 /** The editor as the streamer opens it at the site, in any browser. */
 export function mountEditorPages(open: Router, data: StreamerData, token: string): void {
   open.get('/', (request, response) => {
-    if (!isMember(request.get('cookie'), token)) return response.redirect('/auth/google/web');
+    const isGuest = visitorOf(request.get('cookie'), token) !== 'member';
     const boot: BootSettings = {
       __WE_USERNAME: '',
+      STUDIO_GUEST: isGuest,
+      STUDIO_LX: OTHER_WAYS,
       STUDIO_SITE_ORIGIN: siteOf(request),
       STUDIO_OT: TOKEN,
       __SB_API_BASE: '/api/web/switchbot',
       STUDIO_ME: {
-        email: 'practice@example.com',
+        email: isGuest ? '' : 'practice@example.com',
         tiktokId: String(data.account('profile').tiktokId ?? ''),
         avatarUrl: '',
       },
@@ -32,7 +41,10 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       STUDIO_NEW_OVERLAYS: true,
       STUDIO_WEB_GAMES: asList(data.features.webGames).map(String),
     };
-    response.set('cache-control', 'no-store').type('html').send(readEditor(ROOT, boot));
+    response
+      .set('cache-control', 'no-store')
+      .type('html')
+      .send(readEditor(ROOT, boot, OWN));
   });
 
   open.get('/Plumivo.png', (_request, response) => response.sendFile(join(ROOT, 'views', 'Plumivo.png')));

@@ -34,6 +34,9 @@ export interface BootSettings {
   __WE_USERNAME: string;
   /** The page is the program's own. The member site doesn't write it. */
   __IS_APP?: true;
+  /** These two only the site writes: nobody has signed in yet, and its markup of further ways to do so. */
+  STUDIO_GUEST?: boolean;
+  STUDIO_LX?: string;
   STUDIO_SITE_ORIGIN: string;
   /** Stands in the addresses of framed overlays: on the member site the streamer's token, in the program any word. */
   STUDIO_OT: string;

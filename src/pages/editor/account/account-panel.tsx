@@ -2,6 +2,7 @@ import { batch, signal } from '@preact/signals';
 import { type ComponentType, createRef } from 'preact';
 import type { Platform } from '../../../rules/platforms.ts';
 import { boot } from '../boot.ts';
+import { place, signInFirst } from '../frame/place.ts';
 import { Button, Guarded, Icon, LinkButton, Menu, Picture } from '../ui/index.ts';
 import { ConsentBox } from './consent-box.tsx';
 import { editedBox, openSetups } from './drafts.ts';
@@ -62,7 +63,13 @@ export function AccountButton({ onReport }: { onReport(): unknown }) {
           <LinkButton href={`${boot.STUDIO_SITE_ORIGIN}/account/delete`} outside>
             アカウントを消す
           </LinkButton>
-          <LinkButton href="/logout">ログアウト</LinkButton>
+          {place.isGuest ? (
+            <Button kind="quiet" onPress={() => signInFirst('login')}>
+              ログインする
+            </Button>
+          ) : (
+            <LinkButton href="/logout">ログアウト</LinkButton>
+          )}
         </footer>
       </div>
     </Menu>

@@ -1,16 +1,43 @@
+import { signal } from '@preact/signals';
+import type { Platform } from '../../../rules/platforms.ts';
 import { boot } from '../boot.ts';
 
 interface Place {
   /** On the streamer's own machine, beside the game servers and devices. Else at the member site, in any browser. */
   inProgram: boolean;
+  /** On the site's phone page, which has a frame of its own. A narrow window alone is no phone. */
+  onPhone: boolean;
+  /** The maker's app for the iPhone shows it. */
+  inPhoneApp: boolean;
+  /** Looks around at the site, and hasn't signed in. */
+  isGuest: boolean;
 }
 
 /** Where this page runs. Fixed when it loads. */
 export const place: Readonly<Place> = {
   inProgram: boot.__IS_APP === true,
+  onPhone: globalThis.document?.documentElement.classList.contains('qvm') ?? false,
+  inPhoneApp: navigator.userAgent.includes('PlumivoApp'),
+  isGuest: boot.STUDIO_GUEST === true,
 };
 
 /** An overlay's page as the editor frames it. `query` says which, and how: "?view=smart-bar&preview=1". */
 export function previewAddress(query: string): string {
   return `/o/${boot.STUDIO_OT}${query}`;
+}
+
+/** What a guest has pressed that needs an account: a site to connect, or one of these. */
+export type SignInReason = Platform | 'store' | 'vote' | 'login' | 'tts' | 'app' | 'effects' | 'live' | 'cam';
+
+const askGuest = signal<((reason: SignInReason) => void) | null>(null);
+
+/** For the member site's page: the program knows no guests. */
+export function registerSignIn(ask: (reason: SignInReason) => void): void {
+  askGuest.value = ask;
+}
+
+/** True: a guest is being asked to sign in, and the press ends here. */
+export function signInFirst(reason: SignInReason): boolean {
+  if (place.isGuest) askGuest.peek()?.(reason);
+  return place.isGuest;
 }

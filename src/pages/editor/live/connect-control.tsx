@@ -1,5 +1,6 @@
 import type { Platform } from '../../../rules/platforms.ts';
 import { channelOf, offeredSites, SITES } from '../account/index.ts';
+import { place } from '../frame/place.ts';
 import { isServerAway } from '../frame/server-events.ts';
 import { Button, Icon, Menu, usePress } from '../ui/index.ts';
 import { askAndCut, connectEverything, doToggleService, live, stopConnecting } from './live.ts';
@@ -12,7 +13,9 @@ export function ConnectControl() {
   // Without the program no gift arrives, whatever was read last.
   const look = isServerAway.value
     ? 'reading'
-    : buttonState(live.value, channelOf('tiktok') === undefined ? null : ready);
+    : place.isGuest
+      ? 'idle'
+      : buttonState(live.value, channelOf('tiktok') === undefined ? null : ready);
   const main = MAIN_BUTTONS[look];
   const press = usePress(() => main?.press?.());
   return (

@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { LiveStatus } from '../../../rules/editor/page.ts';
 import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
 import { channelOf, offeredSites, openSiteSetup } from '../account/index.ts';
+import { signInFirst } from '../frame/place.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { appConfirm, pcToast, TX } from '../ui/index.ts';
@@ -103,11 +104,13 @@ async function connect(turn: NonNullable<LiveState['connecting']>) {
 
 /** Every site that has a channel and isn't live. */
 export function connectEverything(): void {
+  if (signInFirst('tiktok')) return;
   become(connectAll(state.value, offeredSites.filter(channelOf), Date.now()));
 }
 
 /** A press on one site, wherever it stands: connects it, ends it, or leads to where its name is entered. */
 export async function doToggleService(site: Platform): Promise<void> {
+  if (signInFirst(site)) return;
   switch (pressOn(state.value, site, channelOf(site))) {
     case 'cut':
       await disconnect(site, '接続を切りました');

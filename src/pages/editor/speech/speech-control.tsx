@@ -1,4 +1,5 @@
 import { useRef } from 'preact/hooks';
+import { place, signInFirst } from '../frame/place.ts';
 import { Icon, Menu } from '../ui/index.ts';
 import { SpeechPanel } from './speech-panel.tsx';
 import { isOn, toggleTtsOn } from './tts.ts';
@@ -14,14 +15,16 @@ export function SpeechControl() {
         title="読み上げ（押すと ON/OFF・歯車で設定）"
         aria-pressed={isOn.value === true}
         disabled={isOn.value === null}
-        onClick={() => toggleTtsOn()}
+        onClick={() => signInFirst('tts') || toggleTtsOn()}
       >
         <Icon name={isOn.value ? 'speaker' : 'mute'} />
         {isOn.value ? '読み上げ中' : '読み上げ'}
       </button>
-      <Menu look="icon" label="読み上げの設定" button={<Icon name="gear" />} owner={control}>
-        {(close) => <SpeechPanel close={close} />}
-      </Menu>
+      {!place.isGuest && (
+        <Menu look="icon" label="読み上げの設定" button={<Icon name="gear" />} owner={control}>
+          {(close) => <SpeechPanel close={close} />}
+        </Menu>
+      )}
     </div>
   );
 }

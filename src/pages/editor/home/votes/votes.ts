@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { each, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../../rules/shape.ts';
+import { signInFirst } from '../../frame/place.ts';
 import { ask } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 
@@ -62,7 +63,7 @@ export async function rvLoad(): Promise<void> {
 
 /** 0 takes the vote back. */
 export async function rvVote(itemId: number): Promise<void> {
-  if (busy.peek()) return;
+  if (busy.peek() || signInFirst('vote')) return;
   if (!votes.peek()?.signedIn) {
     error.value = 'ログインすると投票できます';
     return;

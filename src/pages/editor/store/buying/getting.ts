@@ -1,5 +1,6 @@
 /** Getting a work, paying for it each month or no longer, and putting it on stream. */
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { signInFirst } from '../../frame/place.ts';
 import { reasonOf } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { openOutside } from '../addresses.ts';
@@ -16,7 +17,7 @@ const lastFailure = signal('');
 export const failure: ReadonlySignal<string> = lastFailure;
 
 export async function acquire(id: number): Promise<void> {
-  if (!findWork(id) || busyWorks.peek().has(id)) return;
+  if (!findWork(id) || busyWorks.peek().has(id) || signInFirst('store')) return;
   if (!storeList.peek().signedIn) return pcToast('ログインすると手に入れられます');
   lastFailure.value = '';
   await busy.during(id, async () => {

@@ -1,0 +1,4 @@
+import { startGuests } from './guests/index.tsx';
+
+// What only the member site's pages have. They are built with it, and the program's without.
+startGuests();
