@@ -1,5 +1,6 @@
 import type { Balance } from '../../../../rules/editor/store-records.ts';
 import { Button } from '../../ui/index.ts';
+import { mineState } from '../store-list.ts';
 import { yen } from '../works.ts';
 import { requestPayout } from './creator.ts';
 import { running } from './form.ts';
@@ -9,6 +10,8 @@ export function SalesCard({ balance }: { balance: Balance }) {
   const { ready, waiting, nextReadyAt, sending, canRequest, years = [] } = balance;
   // The site may send 0 for none.
   const [expireAt, autoAt] = [balance.expireAt || null, balance.autoAt || null];
+  // The balance may be older than a payout whose answer got lost. It is read again by itself.
+  const isOld = mineState.value.is === 'failed';
   return (
     <div class="store-card">
       <small>振り込める額</small>
@@ -21,7 +24,7 @@ export function SalesCard({ balance }: { balance: Balance }) {
       {expireAt && <p class="store-warning">{`${date(expireAt)}に ${yen(ready)} が失効します`}</p>}
       {!expireAt && autoAt && <p>{`${date(autoAt)}に自動で振り込みます`}</p>}
       <div>
-        <Button disabled={!canRequest || running.value !== null} onPress={requestPayout}>
+        <Button disabled={!canRequest || isOld || running.value !== null} onPress={requestPayout}>
           振り込む
         </Button>
       </div>
