@@ -35,8 +35,8 @@ async function askAs(what: 'agree' | 'payee' | 'payout', body: object) {
   try {
     const answer = await askStore<Said>('POST', what, { body });
     if (answer.ok && answer.data.creator) changeMine({ creator: shaped(CREATOR, answer.data.creator) });
-    // It may have been paid all the same. Until the site has said so there is no second press.
-    if (what === 'payout' && hasNoAnswer(answer.status)) await readMine();
+    // It may have been paid all the same, or by an earlier press. Until the site has said so there is no second one.
+    if (what === 'payout' && !answer.ok) await readMine();
     return answer;
   } finally {
     running.value = null;
@@ -74,7 +74,9 @@ export async function requestPayout(): Promise<void> {
   const answer = await askAs('payout', {});
   if (!answer) return;
   const said = answer.ok ? answer.data : hasNoAnswer(answer.status) && paidSince(before);
-  if (said === null) return pcToast('振り込みを受け付けたか確かめられませんでした。通信を確かめてください');
+  // The site may still be at it.
+  const isUnclear = said === null || (!said && answer.status === 0);
+  if (isUnclear) return pcToast('振り込みを受け付けたか確かめられませんでした。通信を確かめてください');
   if (!said) return pcToast(`振り込めませんでした：${reasonOf(answer)}`);
   const { sent = 0, later } = said;
   const amount = `¥${withCommas(sent)}`;
