@@ -16,7 +16,9 @@ export default defineConfig({
         test: {
           name: 'program',
           include: ['test/**/*.test.ts'],
-          testTimeout: 60_000,
+          // Each walks a whole road in a browser, which a busy machine draws without a graphics card: 20 s and more. What
+          // never comes is told much sooner, by each step's own patience.
+          testTimeout: 120_000,
           // A machine that others use too has slow moments. The report names whatever passed only the second time.
           retry: process.env.CI ? 1 : 0,
           // Each has servers and browsers of its own, which keep several cores busy.

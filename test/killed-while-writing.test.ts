@@ -24,7 +24,7 @@ test('a power cut at any moment leaves every set whole', async () => {
   });
   // Nothing that was stored before a cut is lost by it.
   expect(Math.min(...(await Promise.all(computers)))).toBeGreaterThanOrEqual(CUTS);
-}, 60_000);
+});
 
 async function writeUntilKilled(USER_DATA: string) {
   const child = fork(join(import.meta.dirname, 'writing-process.ts'), {

@@ -61,4 +61,4 @@ test('a live with five dropped lines: every gift counts once, and nothing is lef
   await vi.waitFor(() => expect(tiktok.lines).toBe(0), 10_000);
   // Each of the six connections could have left something.
   await vi.waitFor(async () => expect(await countOpen()).toBeLessThanOrEqual(openBefore), 10_000);
-}, 60_000);
+});

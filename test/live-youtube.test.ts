@@ -38,4 +38,4 @@ test('a live on YouTube with broken answers: what was paid counts once, and its 
   await streamer.isLive('disconnected');
   await vi.waitFor(async () => expect(await streamer.countOpen()).toBeLessThanOrEqual(openBefore), 10_000);
   expect(told.at(-1)).toContain('streamEnd');
-}, 60_000);
+});

@@ -12,7 +12,6 @@ import { cleanUp, freePort, launchTestServer, startTestServer, testFolder } from
 const ROOT = join(import.meta.dirname, '..');
 
 // Each case starts browsers, which take their time on a busy machine.
-vi.setConfig({ testTimeout: 60_000 });
 
 afterEach(async () => {
   vi.unstubAllEnvs();

@@ -67,7 +67,7 @@ test('a storm of gifts while the game dies: each counts once, and each command i
   await vi.waitFor(() => expect(new Map(ranking.all() as [string, number][])).toEqual(coins), 10_000);
   file.close();
   for (const { longTurn } of [meetsDeath, isDead, isBack]) expect(longTurn).toBeLessThan(50);
-}, 60_000);
+});
 
 /** Every second gift can be sent in streaks, and its rule runs step by step. The last rule counts coins. */
 function rules(): GiftRule[] {

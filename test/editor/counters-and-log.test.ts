@@ -40,4 +40,4 @@ test('numbers are corrected and reset, and a correction that got lost is told', 
   await expect.poll(numbers).toEqual(['0', '5']);
   // The new program counts its lines from 1 again.
   await expect.poll(() => log.textContent()).toMatch(/補正しました.*配信時間をリセット.*TikTokデータ.*win.*ゴール/s);
-}, 60_000);
+});

@@ -84,7 +84,7 @@ test('a lamp is set up, put into a rule and dimmed', async () => {
   // The wristband before it is away, and costs its own step.
   await expect.poll(() => done, SLOW).toEqual([{ deviceId: 'E8A1', command: 'setBrightness', parameter: '100' }]);
   expect(devices[0]?.state).toMatchObject({ brightness: 100 });
-}, 60_000);
+});
 
 test('a PC game and a mod are installed, started and reached, and the mod goes again', async () => {
   const { panel, news } = await openSet();
@@ -102,7 +102,7 @@ test('a PC game and a mod are installed, started and reached, and the mod goes a
   await expect.poll(() => mod.textContent(), SLOW).toContain('Mod 1.0.0 が入っていません');
   await mod.getByRole('button', { name: '場所を選ぶ' }).click();
   await expect.poll(news).toContain('このフォルダに Selvedge.mts がありません');
-}, 60_000);
+});
 
 test('the streamer says which wristband is his, and hears why it doesn’t come', async () => {
   const { panel, news } = await openSet();
@@ -116,4 +116,4 @@ test('the streamer says which wristband is his, and hears why it doesn’t come'
   expect([await own.count(), await pavlok.getByRole('button', { name: '試す（弱い振動）' }).count()]).toEqual([0, 1]);
   const connect = { type: 'pavlok-connect', id: '' };
   expect(asked).toEqual([connect, { ...connect, deviceId: wristband.id }, connect]);
-}, 60_000);
+});

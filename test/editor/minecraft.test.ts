@@ -76,7 +76,7 @@ test('nothing that fails looks done, and nothing typed is lost', async () => {
   await editor.openSet(FIRST);
   await fold('サーバー設定');
   await expect.poll(() => seed.inputValue()).toBe('大きな島');
-}, 60_000);
+});
 
 test('the open set’s server is started, set, given a plugin, stopped and reset, whatever set the phone runs', async () => {
   const editor = await openGame(FIRST);
@@ -130,4 +130,4 @@ test('the open set’s server is started, set, given a plugin, stopped and reset
   expect(orders).toContainEqual({ deed: 'server/spec', setId, memoryMb: 8192 });
   expect(orders).toContainEqual({ deed: 'server/spec', setId, levelSeed: '12345' });
   expect(orders.filter((order) => 'setId' in order && order.setId !== setId)).toEqual([]);
-}, 90_000);
+});

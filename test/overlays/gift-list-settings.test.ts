@@ -95,4 +95,4 @@ test('whatever is changed in the looks of the gift list, the page follows', asyn
     expect(await areDifferent(page, [before, await pictureOf(page, look)])).toBe(false);
   }
   expect([...withoutEffect].map(({ key }) => key)).toEqual([]);
-}, 120_000);
+});
