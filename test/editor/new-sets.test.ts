@@ -222,5 +222,6 @@ test('the earlier pages read the member site through here, with its failures, an
     const [answer] = await once(sent, 'response');
     expect(answer.resume().statusCode).toBe(404);
   }
-  expect(site.requests).toHaveLength(before);
+  // The program also asks by itself, for news and whether the site is there.
+  expect(site.requests.slice(before).filter(({ path }) => /share-code|icon/.test(path))).toEqual([]);
 });
