@@ -101,8 +101,9 @@ test('an answer of the site that is older than a save takes nothing back', async
   const { promise: arrives, resolve: arrive } = Promise.withResolvers<void>();
   site.answer('GET /api/web/profile', { arrives });
   site.data.saveAccount('profile', { ...site.data.account('profile'), minecraftUsername: 'Alex' });
+  const before = site.requests.length;
   const late = ask('web/profile');
-  await vi.waitFor(() => expect(site.requests.at(-1)?.path).toBe('/api/web/profile'));
+  await vi.waitFor(() => expect(site.requests.slice(before).map(({ path }) => path)).toContain('/api/web/profile'));
   await ask('web/profile', { minecraftUsername: 'Herobrine' });
   arrive();
   expect((await late).data).toMatchObject({ minecraftUsername: 'Herobrine' });

@@ -123,7 +123,8 @@ test('who reloads the page while a set is being made gets that one by the next p
   const editor = await openEditor();
   const count = () => site.data.rows('sets').length;
   const known = count();
-  site.answer('POST /api/web/sets', { onItsWayMs: 60_000 });
+  const { promise: arrives, resolve: arrive } = Promise.withResolvers<void>();
+  site.answer('POST /api/web/sets', { arrives });
   await editor.press('空のセットを新規作成');
   await expect.poll(count).toBe(known + 1);
   await editor.page.reload();
@@ -133,6 +134,8 @@ test('who reloads the page while a set is being made gets that one by the next p
     await expect.poll(editor.title).toBe(EMPTY);
     expect(count()).toBe(known + made);
     await editor.goBack();
+    // The program lets no write to the sets overtake this one.
+    arrive();
   }
 });
 

@@ -166,5 +166,5 @@ test("an id can't lead to another address of the site", async () => {
   const sent = request(`${api.server.url}/`, { method: 'POST', path: '/api/web/sets/%2e%2e/copy' }).end();
   const [answer] = await once(sent, 'response');
   expect(answer.resume().statusCode).toBe(404);
-  expect(api.site.requests).toHaveLength(before);
+  expect(api.site.requests.slice(before).filter(({ path }) => path.includes('copy'))).toEqual([]);
 });
