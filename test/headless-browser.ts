@@ -15,7 +15,7 @@ interface HeadlessBrowser {
 export async function headlessBrowser(folder: string): Promise<HeadlessBrowser> {
   const port = await freePort();
   const file = join(folder, 'headless-browser');
-  const script = `#!/bin/sh\nexec '${findBrowser()}' --headless=new --remote-debugging-port=${port} "$@"\n`;
+  const script = `#!/bin/sh\nexec '${findBrowser()}' --headless=new --accept-lang=ja --remote-debugging-port=${port} "$@"\n`;
   writeFileSync(file, script, { mode: 0o755 });
   return {
     file,
