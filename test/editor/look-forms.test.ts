@@ -27,7 +27,11 @@ async function openForm(name: string, before?: (page: Page) => Promise<unknown>)
       await page.waitForFunction('getSelection().toString() !== ""');
       await page.keyboard.type(String(value));
     },
-    choose: (slot: string) => page.locator('.slot').getByText(slot).click(),
+    /** What is unsaved goes first, so the other look may take a moment. */
+    choose: async (slot: string) => {
+      await page.locator('.slot').getByText(slot).click();
+      await page.locator('.slot [aria-current="true"]').getByText(slot).waitFor();
+    },
     slot: () => page.locator('.slot [aria-current=true]').innerText(),
   };
 }
