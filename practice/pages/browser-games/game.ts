@@ -1,4 +1,4 @@
-import type { GiftListHandle, GiftListScript } from '../../../src/pages/editor/browser-games/gift-list-script.ts';
+import type { GiftListHandle, GiftListScript } from '../../../src/pages/editor/game-settings/gift-list-script.ts';
 import { add, type GameState, line, type PlayedEffect, page, settingOf } from './page.ts';
 
 /** A small game: somebody goes through a landscape by himself, and each effect moves him on or throws him back. */

@@ -72,6 +72,46 @@ export type GameRule = Readonly<{
   image?: string;
 }>;
 
+/**
+ * A game's rule as it is stored and changed: a row of the set, or one of the game's own rules. Fields that a newer site
+ * knows are carried along.
+ */
+export type StoredRule = Readonly<{
+  trigger: GameTrigger;
+  /** What happens in the game. */
+  effect: string;
+  /** Shown in the game in place of the effect's name. */
+  label?: string;
+  /** The streamer's own note. */
+  note?: string;
+  /** How strong the effect is. What is absent is as strong as the game has it. */
+  params?: Readonly<Record<string, number>>;
+  image?: string;
+  /** Played where the game is shown. */
+  sound?: Readonly<{ url: string; name: string /** 0 to 100. */; volume: number }>;
+  /** Its row in the set. A new rule has none until it is saved. */
+  _aid?: number | string;
+  /** The row is switched off. */
+  _off?: 1;
+  /** The row does more than this form can show: it is changed in the set itself. */
+  _ro?: unknown;
+}>;
+
+export type GameTrigger = Readonly<
+  | {
+      type: 'gift';
+      giftMode: 'specific';
+      giftName: string;
+      giftId: number | string | null;
+      /** Some gifts have one for each region. */
+      giftIds: readonly (number | string)[];
+      giftImage?: string;
+    }
+  /** What one gift costs. Null is no bound. */
+  | { type: 'coin'; coinMode: 'unit_range'; min: number | null; max: number | null }
+  | { type: 'like' | 'follow'; every: number }
+>;
+
 /** A game's settings by their keys. They are always stored whole. */
 export type GameValues = Readonly<Record<string, unknown>>;
 

@@ -1,7 +1,7 @@
+import { CopyAddress } from '../game-settings/index.ts';
 import { COUNTER_GAME, openWebPage, type WebGame } from '../games/index.ts';
 import { GameCover, sendGameById } from '../pc-games/index.ts';
 import { Button } from '../ui/index.ts';
-import { CopyAddress } from './copy-address.tsx';
 import { usedWebGames } from './game-screens.tsx';
 import { openGameSettings } from './opened-game.ts';
 

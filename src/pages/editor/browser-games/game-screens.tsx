@@ -1,16 +1,13 @@
 import { computed } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
+import { CopyAddress, type GameSettings, GameStage, gameSettings, isListShown } from '../game-settings/index.ts';
 import { COUNTER_GAME, findWebGame, openWebPage, type WebGame } from '../games/index.ts';
 import { actions, setNeeds } from '../rule-list/index.ts';
 import { currentSetId } from '../sets/index.ts';
 import { Button } from '../ui/index.ts';
-import { CopyAddress } from './copy-address.tsx';
 import { CounterScreen } from './counter/counter-screen.tsx';
-import { GameStage } from './game-stage.tsx';
 import { openedGame, openGameSettings } from './opened-game.ts';
-import { type GameSettings, gameSettings } from './settings.ts';
 import { GameSettingsForm } from './settings-form.tsx';
-import { isListShown } from './values.ts';
 
 /** The games of the browser that the open set's rules name. */
 export const usedWebGames = computed(() =>

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'preact/hooks';
+import type { GameSettings } from '../game-settings/index.ts';
+import { GameFields } from '../game-settings/index.ts';
 import { COUNTER_GAME } from '../games/index.ts';
 import { Badge, Failed, IconButton, Reading, SaveState } from '../ui/index.ts';
-import { GameFields } from './fields.tsx';
 import { closeGameSettings } from './opened-game.ts';
-import type { GameSettings } from './settings.ts';
 
 /** What the streamer can set in a game, beside its picture. Each change saves itself, and reaches a game that runs. */
 export function GameSettingsForm({ settings: { game, record, shown } }: { settings: GameSettings }) {

@@ -1,12 +1,12 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
 import { withCommas } from '../../../../rules/text.ts';
+import type { GameSettings } from '../../game-settings/index.ts';
+import { CopyAddress } from '../../game-settings/index.ts';
 import { openWebPage, realAddress } from '../../games/index.ts';
 import { setInUse } from '../../sets/index.ts';
 import { Button, FrameBox, Picture, TextField } from '../../ui/index.ts';
-import { CopyAddress } from '../copy-address.tsx';
 import { openedGame, openGameSettings } from '../opened-game.ts';
-import type { GameSettings } from '../settings.ts';
 import { GameSettingsForm } from '../settings-form.tsx';
 import { addToCounter, counter, nameOf, readCounter, readOpenCounter, resetCounter, setCounter } from './counter.ts';
 

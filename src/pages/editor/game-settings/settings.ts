@@ -32,20 +32,30 @@ const SAVE_PAUSE_MS = 500;
 
 const known = new Map<string, GameSettings>();
 
-/** The same as long as the page lives. */
+/** A game's settings in a set, as the computer shows them. The same as long as the page lives. */
 export function gameSettings(setId: number, game: WebGame): GameSettings {
-  const key = `${setId}/${game.id}`;
-  const settings = known.get(key) ?? createSettings(setId, game);
-  known.set(key, settings);
+  // The list looks otherwise on a computer than on the phone.
+  const address = `${settingsAddress(game, setId)}?dev=pc`;
+  const settings = known.get(address) ?? createGameSettings(game, address);
+  known.set(address, settings);
   return settings;
 }
 
-function createSettings(setId: number, game: WebGame): GameSettings {
-  // The list looks otherwise on a computer than on the phone.
-  const address = `/api/web/games/${encodeURIComponent(game.id)}/set/${setId}?dev=pc`;
+/** Without a set they are the game's own. */
+export function settingsAddress({ id }: Pick<WebGame, 'id'>, setId: number | null): string {
+  return `/api/web/games/${encodeURIComponent(id)}${setId === null ? '' : `/set/${setId}`}`;
+}
+
+/** `awaitRules`: for who changes the rules too, which come with the settings. It is asked before each read. */
+export function createGameSettings(
+  game: WebGame,
+  address: string,
+  awaitRules?: () => (stored: unknown) => void,
+): GameSettings {
   const shown = signal<Shown>({ stored: null, declaration: null, rules: [], giftList: null, problem: '' });
 
   async function read({ isQuiet }: { isQuiet: boolean }): Promise<Answer<GameValues>> {
+    const takeRules = awaitRules?.();
     const [declared, answer, giftList] = await Promise.all([
       ask('GET', `${game.path}game.json`),
       ask('GET', address),
@@ -62,6 +72,7 @@ function createSettings(setId: number, game: WebGame): GameSettings {
       shown.value = { ...shown.peek(), problem };
       return answer;
     }
+    takeRules?.(answer.data.rules);
     const stored = asRecord(answer.data.settings);
     const rules = shaped(listOf(GAME_RULE), answer.data.previewRules);
     shown.value = { stored, declaration: declaration ?? shown.peek().declaration, rules, giftList, problem };

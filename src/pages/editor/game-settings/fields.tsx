@@ -49,7 +49,8 @@ interface FieldProps extends Pick<FieldsProps, 'declaration'> {
 
 const MOST_LETTERS = 40;
 
-function Field({ declaration, field, value, onChange }: FieldProps) {
+/** One of them. */
+export function Field({ declaration, field, value, onChange }: FieldProps) {
   const { k = '', type, label = k, def, min = 0, max, unit, options = [] } = field;
   switch (type) {
     case 'toggle':

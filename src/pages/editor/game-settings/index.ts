@@ -1,0 +1,7 @@
+/** The settings of the browser games, as each game itself describes them, and its picture with them. */
+export { CopyAddress } from './copy-address.tsx';
+export { Field, GameFields } from './fields.tsx';
+export { GameStage } from './game-stage.tsx';
+export type { GiftListHandle, GiftListScript } from './gift-list-script.ts';
+export { createGameSettings, type GameSettings, gameSettings, settingsAddress } from './settings.ts';
+export { effectChoices, isListShown } from './values.ts';
