@@ -12,6 +12,7 @@ import { createAnswers, type ToldAnswers } from './answers.ts';
 import { type PracticeChat, startPracticeChat } from './chat.ts';
 import { createPracticeSwitchbot, type PracticeSwitchbot } from './room/switchbot.ts';
 import { mountAccount } from './site/account/index.ts';
+import { answerGuest, createGuests } from './site/data/guests.ts';
 import { mountData } from './site/data/index.ts';
 import { createStreamerData, type StreamerData } from './site/data/streamer-data.ts';
 import { mountEditor } from './site/editor/index.ts';
@@ -32,8 +33,10 @@ export interface Site {
   app: Express;
   /** Connections that bring the token in their handshake, and overlay pages, which need none. */
   realtime: Server;
-  /** What the streamer has built there. An edit reaches the program with its next pull. */
+  /** What the streamer has built there. An edit reaches the program with its next pull. A guest is shown only his own. */
   data: StreamerData;
+  /** Who made something as a guest has signed in: it is the streamer's now. */
+  keepWhatGuestMade(): void;
   /** Where the streamer's own files of a kind lie. */
   files(kind: string): string;
   /** The only device token that the site knows. */
@@ -72,7 +75,8 @@ export async function startPracticeSite(options: {
   const { port = 0, token, signing, switchbot = createPracticeSwitchbot(), keptIn } = options;
   const requests: SeenRequest[] = [];
   const { answer, answerAsTold } = createAnswers();
-  const data = createStreamerData(keptIn);
+  const streamer = createStreamerData(keptIn);
+  const { data, handOver } = createGuests(streamer, keptIn && `${keptIn}.guest`);
   const files = (kind: string) => (keptIn ? `${keptIn}.${kind}` : join(tmpdir(), `practice-${kind}`));
   const chat = await startPracticeChat(data, files('attachments'));
   const app = express();
@@ -96,6 +100,14 @@ export async function startPracticeSite(options: {
     next();
   }, answerAsTold);
 
+  app.use((request, _response, next) => {
+    const isGuest = visitorOf(request.get('cookie'), token) === 'guest';
+    // What stands on stream is the streamer's, in whatever browser it is opened.
+    const isOnStream = request.path.startsWith('/o/') && !request.query.preview;
+    if (isGuest && !isOnStream) answerGuest(next);
+    else next();
+  });
+
   const open = express.Router();
   if (signing) open.use(`/sign/${token}`, signing);
   app.use(open);
@@ -104,7 +116,11 @@ export async function startPracticeSite(options: {
     else response.status(401).json({ ok: false, error: 'unauthorized' });
   });
 
-  const site: Site = { open, app, realtime, data, files, token, chat, switchbot };
+  const keepWhatGuestMade = () => {
+    handOver();
+    realtime.emit('sync:poke');
+  };
+  const site: Site = { open, app, realtime, data, keepWhatGuestMade, files, token, chat, switchbot };
   mountData(site);
   // Before the overlays: what it frames has an address of theirs.
   mountEditor(site);

@@ -2,6 +2,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express } from 'express';
 import type { PracticeChat } from '../../chat.ts';
+import { isForGuest } from '../data/guests.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 
 const QUOTA_BYTES = 2 * 1024 ** 3;
@@ -20,6 +21,7 @@ export function mountHelp(app: Express, data: StreamerData, chat: PracticeChat):
 
   app.get('/api/web/messages', ({ query }, response) => {
     const { messages, optout, seen } = inbox();
+    if (isForGuest()) return void response.json({ signedIn: false, messages: [], unread: 0, optout: false });
     const shown = messages.filter(({ kind }) => kind !== 'agency' || !query.store);
     const unread = shown.filter(({ read }) => !read).length;
     const murlane = { base: chat.url, site: 'practice', identity: chat.identity(), seen, maxMb: 20 };
@@ -43,6 +45,8 @@ export function mountHelp(app: Express, data: StreamerData, chat: PracticeChat):
     response.json({ success: true });
   });
   app.post('/api/web/feedback', ({ body }, response) => {
+    // The operators have it, and nobody to answer.
+    if (isForGuest()) return void response.json({ success: true });
     response.json({ success: true, id: write(body.body, `request:${inbox().messages.length + 1}`) });
   });
   app.post('/api/bug-report', (_request, response) => {

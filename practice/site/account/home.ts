@@ -1,4 +1,5 @@
 import type { Express, Router } from 'express';
+import { isForGuest } from '../data/guests.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 
 /** Newest first, down to the day on which it all began. */
@@ -62,7 +63,7 @@ export function mountVotes(app: Express, data: StreamerData): void {
       round: 3,
       total: items.reduce((sum, { votes }) => sum + votes, 0),
       mine,
-      signedIn: true,
+      signedIn: !isForGuest(),
       items: items.sort((one, other) => other.votes - one.votes),
       making: [{ title: '地図のオーバーレイ', votes: 31 }],
       done: [{ title: 'ガチャ' }],

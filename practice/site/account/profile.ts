@@ -4,6 +4,7 @@ import { BAD_TARGET_MESSAGE, parseTarget, VIDEO_URL_MESSAGE } from '../../../src
 import { DEFAULT_INTERVAL, INTERVALS } from '../../../src/server/platforms/youtube/data-api.ts';
 import { DEFAULT_READER, readerList } from '../../../src/server/platforms/youtube/index.ts';
 import { KICK_PROFILE } from '../../kick.ts';
+import { isForGuest } from '../data/guests.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 
 /** The streamer's names on the platforms, and how YouTube is read. */
@@ -16,7 +17,8 @@ export function mountProfile(app: Express, data: StreamerData): void {
       kickRooms,
       twitchChannel = '',
     } = data.account('profile');
-    response.json({ tiktokId, minecraftUsername, kickChannel, kickReady: Boolean(kickRooms), twitchChannel });
+    const names = { tiktokId, minecraftUsername, kickChannel, kickReady: Boolean(kickRooms), twitchChannel };
+    response.json({ ...names, ...(isForGuest() && { anon: true }) });
   });
 
   app.post('/api/web/profile', ({ body }, response) => {

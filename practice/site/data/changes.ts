@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Express } from 'express';
 import type { Server } from 'socket.io';
 import type { StreamerData } from './streamer-data.ts';
@@ -9,11 +10,13 @@ export function tellOfChanges(app: Express, realtime: Server, data: StreamerData
   app.use('/api/web', ({ method }, response, next) => {
     if (method !== 'GET') {
       const before = Number(data.changesSince(Number.POSITIVE_INFINITY).cursor);
-      response.once('close', () => {
+      const tell = () => {
         const changes = data.changesSince(before);
         const isNews = (part: string) => (Array.isArray(changes[part]) ? changes[part].length > 0 : part in changes);
         if (TOLD.some(isNews)) realtime.emit('sync:poke');
-      });
+      };
+      // By then nobody would know whose data these are.
+      response.once('close', AsyncLocalStorage.bind(tell));
     }
     next();
   });

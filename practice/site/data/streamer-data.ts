@@ -59,8 +59,8 @@ export function mountPull(app: Express, data: StreamerData): void {
   });
 }
 
-/** `file`: where the data outlive a run. */
-export function createStreamerData(file?: string): StreamerData {
+/** `file`: where the data outlive a run. `begin` puts in what a new streamer has. */
+export function createStreamerData(file?: string, begin = firstEvening): StreamerData {
   const kept = file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null;
   // The program remembers its last revision, and without a file this site forgets all of them when it ends: by the
   // clock, a new run is always ahead of the earlier ones.
@@ -104,6 +104,6 @@ export function createStreamerData(file?: string): StreamerData {
       if (file) replaceFile(file, JSON.stringify({ revision, tables, account, features, effects }));
     },
   };
-  if (data.isNew) firstEvening(data);
+  if (data.isNew) begin(data);
   return data;
 }

@@ -5,8 +5,9 @@ import { mountProgramLog } from './program-log.ts';
 import { mountSignIn } from './visitor.ts';
 
 /** The editor in any browser. It asks this site for what the program's editor asks the program. */
-export function mountEditor({ open, app, realtime, data, token }: Site): void {
-  mountSignIn(open, token);
+export function mountEditor(site: Site): void {
+  const { open, app, realtime, data, token } = site;
+  mountSignIn(site);
   mountEditorPages(open, data, token);
   mountPreviews(open, data);
   mountProgramLog(app, realtime);

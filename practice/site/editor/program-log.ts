@@ -1,5 +1,6 @@
 import type { Express } from 'express';
 import type { Server } from 'socket.io';
+import { isForGuest } from '../data/guests.ts';
 import { isProgram, programOn } from '../program.ts';
 
 const MOST_LINES = 300;
@@ -16,6 +17,7 @@ export function mountProgramLog(app: Express, realtime: Server): void {
     });
   });
   app.get('/api/web/app-log', ({ query }, response) => {
+    if (isForGuest()) return void response.json({ appConnected: false, lines: [], lastId: 0 });
     const fresh = lines.filter(({ id }) => id > Number(query.since ?? 0)).map(({ msg, at }) => ({ msg, at }));
     response.json({ appConnected: programOn(realtime) !== undefined, lines: fresh, lastId });
   });

@@ -12,6 +12,7 @@ import { asList } from '../../../src/rules/values.ts';
 import { makeZip } from '../../minecraft/zip.ts';
 import type { Site } from '../../site.ts';
 import { notFound, siteOf } from '../answers.ts';
+import { isForGuest } from '../data/guests.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { sendCover } from '../media/covers.ts';
 import { coverOf, GONE, KIND_LABELS, ME, OWNED, SELLER, SHOPS, STATUS_LABELS, TERMS, WORKS } from './works.ts';
@@ -93,7 +94,7 @@ export function mountStore({ open, app, data }: Site): void {
   app.get('/api/web/store/list', (_request, response) => {
     const { shop } = member();
     const list: StoreList = {
-      signedIn: true,
+      signedIn: !isForGuest(),
       works: allWorks(data),
       gone: GONE,
       shops: { ...SHOPS, ...(shop && { [ME]: shop }) },
@@ -148,6 +149,7 @@ function mountSelling(app: Express, data: StreamerData): void {
   app.get('/api/web/store/mine', (_request, response) => {
     const { creator, shop, works } = member();
     const labelled = works.map((work) => ({ ...work, statusLabel: STATUS_LABELS[work.status] }));
+    if (isForGuest()) return void response.json({ signedIn: false, works: [] });
     response.json({ signedIn: true, me: ME, shop, works: labelled, creator, limits: LIMITS });
     const passed = works.filter(({ id, status }) => status === 'waiting' && id >= FIRST_NEW && seen.has(id));
     for (const { id } of works) seen.add(id);

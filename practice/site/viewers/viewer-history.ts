@@ -3,6 +3,7 @@ import type { BattleRecord, ViewerSite } from '../../../src/rules/editor/viewer-
 import { createDice } from '../../dice.ts';
 import { TIKTOK_GIFTS } from '../../gifts.ts';
 import { VIEWERS } from '../../tiktok-evening.ts';
+import { isForGuest } from '../data/guests.ts';
 
 /** The last half year of a practice streamer, made up: who came to which broadcast, and what they gave. */
 
@@ -67,6 +68,7 @@ let known = { today: '', evenings: [] as Evening[] };
 
 /** All until now, oldest first. */
 export function earlierStreams(): Evening[] {
+  if (isForGuest()) return [];
   const now = new Date();
   const today = ymd(now);
   if (known.today !== today) known = { today, evenings: eveningsUntil(now, today) };

@@ -1,0 +1,73 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { asRecord } from '../../../src/rules/values.ts';
+import { type AccountPart, createStreamerData, type SiteTable, type StreamerData } from './streamer-data.ts';
+
+/**
+ * Whoever looks around without an account sees nothing of the streamer. A guest has data of his own, which begin empty,
+ * and what he makes is the streamer's as soon as he has signed in.
+ */
+export interface Guests {
+  /** For every topic of the site: the streamer's data, and while a guest is answered, the guest's. */
+  data: StreamerData;
+  /** Who made this as a guest has signed in. */
+  handOver(): void;
+}
+
+const answering = new AsyncLocalStorage<'guest'>();
+
+export const isForGuest = () => answering.getStore() === 'guest';
+
+export function answerGuest(answer: () => void): void {
+  answering.run('guest', answer);
+}
+
+/** These belong to an account. The page shows all sites to a guest. */
+const NOT_YET = { youtube: false, kick: false, twitch: false };
+
+export function createGuests(streamer: StreamerData, file?: string): Guests {
+  const guest = createStreamerData(file, () => {});
+  guest.features = { ...guest.features, ...NOT_YET };
+  const own: Partial<StreamerData> = {
+    // What is handed over keeps its id, for the page has it open.
+    newId: (table) => Math.max(streamer.newId(table), guest.newId(table)),
+    keep() {
+      streamer.keep();
+      guest.keep();
+    },
+  };
+  const data = new Proxy(streamer, {
+    get: (_, name: keyof StreamerData) => own[name] ?? (isForGuest() ? guest : streamer)[name],
+    set: (_, name, value) => Reflect.set(isForGuest() ? guest : streamer, name, value),
+  });
+  return { data, handOver: () => handOver(guest, streamer) };
+}
+
+/** Of what there is once for an account, the streamer's own stays. */
+function handOver(guest: StreamerData, streamer: StreamerData) {
+  const { cursor, features, effects, ...made } = guest.changesSince(0);
+  const { id: openSet } = guest.account('open_set');
+  for (const [name, part] of Object.entries(made)) {
+    if (Array.isArray(part)) handOverRows(name as SiteTable, guest, streamer);
+    else {
+      streamer.saveAccount(name as AccountPart, { ...asRecord(part), ...streamer.account(name as AccountPart) });
+      guest.saveAccount(name as AccountPart, {});
+    }
+  }
+  // He goes on with it.
+  if (openSet) streamer.saveAccount('open_set', { id: openSet });
+
+  const lastId = Math.max(0, ...streamer.effects.map(({ id }) => Number(id)));
+  const added = guest.effects.map((effect, place) => ({ ...effect, id: lastId + 1 + place }));
+  streamer.effects = [...streamer.effects, ...added];
+  guest.effects = [];
+}
+
+function handOverRows(table: SiteTable, guest: StreamerData, streamer: StreamerData) {
+  // A slot has no id of its own.
+  const taken = streamer.rows(table).filter(({ id }) => id === undefined);
+  for (const row of guest.rows(table)) {
+    const isTaken = taken.some(({ set_id, slot }) => set_id === row.set_id && slot === row.slot);
+    if (row.id !== undefined || !isTaken) streamer.save(table, row);
+    guest.remove(table, row);
+  }
+}
