@@ -99,6 +99,33 @@ test('a write that nobody answers ends', async () => {
   expect(await sent).toEqual({ ok: false, error: 'Pavlok に送れませんでした' });
 });
 
+test('a stimulus that is taken back on its way, or told to have failed, is never felt', async () => {
+  await core.connect();
+  await vi.advanceTimersByTimeAsync(1000);
+  felt = [];
+  let arrive = () => {};
+  const way = () =>
+    new Promise<void>((resolve) => {
+      arrive = resolve;
+    });
+  const { gatt } = wristband as unknown as { gatt: { getPrimaryService(): Promise<unknown> } };
+  const usual = gatt.getPrimaryService;
+  gatt.getPrimaryService = () => way().then(usual);
+
+  const first = core.send('vibe', 50, 'a');
+  await vi.advanceTimersByTimeAsync(0);
+  core.cancel('a');
+  // What comes under the same id is another one.
+  const second = core.send('vibe', 60, 'a');
+  arrive();
+  expect(await first).toMatchObject({ ok: false });
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect(await second).toMatchObject({ ok: false, error: 'Pavlok に送れませんでした' });
+  arrive();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(felt).toEqual([]);
+});
+
 test('a connect that was given up changes nothing any more', async () => {
   is = 'silent';
   const given = core.connect();

@@ -69,8 +69,10 @@ const BACK_MS = 15_000;
 
 const NOBODY: Status = { state: 'disconnected', name: '', error: '' };
 const DROPPED = 'Pavlok の接続が切れました';
+const TAKEN_BACK = { ok: false, error: '取り消されました' };
 
-export function createPavlokCore(bluetooth: Bluetooth | undefined): PavlokCore {
+/** `sleep`: for a page whose own timers are slowed down while it is out of sight. */
+export function createPavlokCore(bluetooth: Bluetooth | undefined, sleep = pause): PavlokCore {
   const listeners: ((status: Status) => void)[] = [];
   let status = NOBODY;
   let device: Device | null = null;
@@ -78,7 +80,7 @@ export function createPavlokCore(bluetooth: Bluetooth | undefined): PavlokCore {
   /** What began in an earlier era has been given up. */
   let era = 0;
   let droppedAt = 0;
-  const waiting = new Set<unknown>();
+  const waiting = new Set<{ requestId: string | undefined }>();
   let lastInLine: Promise<unknown> = Promise.resolve();
   let writtenAt = 0;
 
@@ -151,27 +153,47 @@ export function createPavlokCore(bluetooth: Bluetooth | undefined): PavlokCore {
     end(DROPPED);
   }
 
-  async function write({ gatt }: Device, stimulus: Stimulus, strength: number) {
+  /** False: on the way there it was taken back. */
+  async function write({ gatt }: Device, stimulus: Stimulus, strength: number, isWanted = () => true) {
     const { characteristic, bytes } = STIMULI[stimulus];
     const service = await gatt.getPrimaryService(SERVICE);
     const target = await service.getCharacteristic(characteristic);
+    if (!isWanted()) return false;
     writtenAt = Date.now();
     await target.writeValueWithResponse(new Uint8Array(bytes(strength)));
+    return true;
   }
 
-  async function sendInTurn(stimulus: Stimulus, value: number, request: unknown): ReturnType<PavlokCore['send']> {
+  async function sendInTurn(
+    stimulus: Stimulus,
+    value: number,
+    request: { requestId: string | undefined },
+  ): ReturnType<PavlokCore['send']> {
+    const isWanted = () => waiting.has(request);
     const isMended = () => status.state !== 'reconnecting' || Date.now() > droppedAt + BACK_MS;
-    while (waiting.has(request) && !isMended()) await sleep(100);
+    while (isWanted() && !isMended()) await sleep(100);
     await sleep(Math.max(0, writtenAt + BETWEEN_WRITES_MS - Date.now()));
-    if (!waiting.delete(request)) return { ok: false, error: '取り消されました' };
-    if (!device || status.state !== 'connected') return { ok: false, error: status.error || 'Pavlok は未接続です' };
     try {
-      await within(WRITE_MS, write(device, stimulus, value));
-      return { ok: true, error: '' };
+      if (!isWanted()) return TAKEN_BACK;
+      if (!device || status.state !== 'connected') return { ok: false, error: status.error || 'Pavlok は未接続です' };
+      const isWritten = await within(WRITE_MS, write(device, stimulus, value, isWanted));
+      return isWritten ? { ok: true, error: '' } : TAKEN_BACK;
     } catch (error) {
       console.warn('[pavlok]', error);
       return { ok: false, error: 'Pavlok に送れませんでした' };
+    } finally {
+      // What was told to have failed isn't felt later.
+      waiting.delete(request);
     }
+  }
+
+  function within<Result>(limitMs: number, work: Promise<Result>): Promise<Result> {
+    return Promise.race([
+      work,
+      sleep(limitMs).then(() => {
+        throw new Error(`no answer in ${limitMs} ms`);
+      }),
+    ]);
   }
 
   const core: PavlokCore = {
@@ -198,14 +220,14 @@ export function createPavlokCore(bluetooth: Bluetooth | undefined): PavlokCore {
     send(stimulus, value, requestId) {
       const isUsable = Object.hasOwn(STIMULI, stimulus) && Number.isInteger(value) && value >= 1 && value <= 100;
       if (!isUsable) return Promise.resolve({ ok: false, error: 'Pavlok に送れない刺激です' });
-      const request = requestId ?? Symbol();
+      const request = { requestId };
       waiting.add(request);
       const sent = lastInLine.then(() => sendInTurn(stimulus, value, request));
       lastInLine = sent;
       return sent;
     },
     cancel(requestId) {
-      waiting.delete(requestId);
+      for (const request of waiting) if (request.requestId === requestId) waiting.delete(request);
     },
     status: () => status,
     onState(listener) {
@@ -215,15 +237,6 @@ export function createPavlokCore(bluetooth: Bluetooth | undefined): PavlokCore {
   return core;
 }
 
-function sleep(ms: number): Promise<void> {
+function pause(ms: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, ms));
-}
-
-function within<Result>(limitMs: number, work: Promise<Result>): Promise<Result> {
-  return Promise.race([
-    work,
-    sleep(limitMs).then(() => {
-      throw new Error(`no answer in ${limitMs} ms`);
-    }),
-  ]);
 }
