@@ -24,6 +24,7 @@ import { mountPhone } from './site/phone/index.ts';
 import { mountSets } from './site/sets/index.ts';
 import { mountStore } from './site/store/index.ts';
 import { mountViewers } from './site/viewers/index.ts';
+import { mountWristband } from './site/wristband/index.ts';
 
 /** What a topic builds on. */
 export interface Site {
@@ -130,6 +131,7 @@ export async function startPracticeSite(options: {
   mountSets(site);
   mountGames(site);
   mountViewers(site);
+  mountWristband(site);
   mountPhone(site);
   mountStore(site);
   // Last: its guide answers for whole parts of the site, as far as nobody else does.

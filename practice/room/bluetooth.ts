@@ -9,11 +9,7 @@ import { Socket } from 'node:net';
 import { join } from 'node:path';
 import { findBrowser } from '../../src/common/browser.ts';
 import { tellRoom } from './tell.ts';
-
-export const WRISTBANDS = [
-  { address: '0A:11:22:33:44:55', name: 'Pavlok-3-7A1F' },
-  { address: '0A:11:22:33:44:66', name: 'Pavlok-2-30C4' },
-];
+import { feltOf, WRISTBANDS } from './wristbands.ts';
 
 const SERVICE = '156e1000-a300-4fea-897b-86f698d74461';
 /** By the last digits of its address, what is written there. */
@@ -96,15 +92,9 @@ function run() {
     } else if (characteristicId) {
       void send('BluetoothEmulation.simulateCharacteristicOperationResponse', { characteristicId, type, code: 0 });
       const felt = names.get(characteristicId);
-      if (felt && data) void tell(felt.wristband, [...Buffer.from(data, 'base64')]);
+      if (felt && data) void tellRoom(felt.wristband, feltOf(Buffer.from(data, 'base64')));
     }
   }
-}
-
-/** What a wristband feels, told to whoever watches the room. */
-async function tell(wristband: string, bytes: number[]) {
-  const what = bytes[0] === 0x89 ? `電気 ${bytes[1]}` : `${bytes[1] === 2 ? '振動' : '音'} ${bytes[2]}`;
-  await tellRoom(wristband, what);
 }
 
 /** The imitated devices have none in the list that a real one's name stands in. */

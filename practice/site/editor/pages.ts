@@ -13,9 +13,10 @@ import { visitorOf } from './visitor.ts';
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 const EDITOR = join(ROOT, 'src', 'pages', 'editor');
 
-/** What only the site's pages load. */
+/** What only the site's pages load. The first stands in for a part of the browser. */
 const OWN =
-  '<link rel="stylesheet" href="/editor/studio-site.css"><script type="module" src="/editor/studio-site.js"></script>';
+  '<link rel="stylesheet" href="/editor/studio-site.css">' +
+  ['bluetooth', 'studio-site'].map((name) => `<script type="module" src="/editor/${name}.js"></script>`).join('');
 const OTHER_WAYS = ['Apple', 'Discord']
   .map((name) => `<a class="button button-normal" href="/auth/${name.toLowerCase()}/web">${name}でログイン</a>`)
   .join('');
@@ -51,11 +52,12 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
 
   let built: ReturnType<typeof bundleModules> | undefined;
   open.get('/editor/:file', async ({ params: { file } }, response, next) => {
-    built ??= bundleModules(
-      readdirSync(EDITOR)
+    built ??= bundleModules([
+      join(ROOT, 'practice', 'pages', 'bluetooth.ts'),
+      ...readdirSync(EDITOR)
         .filter((name) => /^studio.*\.(tsx?|css)$/.test(name))
         .map((name) => join(EDITOR, name)),
-    );
+    ]);
     const contents = (await built).get(`editor/${file}`);
     if (contents) response.type(file).send(Buffer.from(contents));
     else next();

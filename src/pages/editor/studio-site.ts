@@ -1,4 +1,6 @@
 import { startGuests } from './guests/index.tsx';
+import { startTabWristband } from './tab-wristband/index.tsx';
 
 // What only the member site's pages have. They are built with it, and the program's without.
 startGuests();
+startTabWristband();

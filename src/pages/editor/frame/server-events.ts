@@ -14,10 +14,15 @@ const isAway = signal(false);
 /** The program itself doesn't answer: nothing on the page works. */
 export const isServerAway: ReadonlySignal<boolean> = isAway;
 
+/** For who answers on it. Nobody else opens or closes it. */
+export function serverLine(): Socket {
+  line ??= connect();
+  return line;
+}
+
 /** A handler that fails doesn't keep the next one from its news. */
 export function onServerEvent<News>(name: string, handler: (news: News) => unknown): void {
-  line ??= connect();
-  line.on(name, (news: News) => {
+  serverLine().on(name, (news: News) => {
     try {
       handler(news);
     } catch (error) {

@@ -6,7 +6,10 @@ import { RegistrationBox } from './registration-box.tsx';
 import { followWristband } from './wristband.ts';
 import { WristbandPanel } from './wristband-panel.tsx';
 
-/** The wristband that rules reach. */
+export { inJapanese, isLinked, type Wristband } from './wristband.ts';
+export { WristbandBox } from './wristband-box.tsx';
+
+/** The wristband that rules reach. At the member site a browser's tab has the line to it, and a panel of its own. */
 export function startWristband(): void {
   if (!boot.STUDIO_PAVLOK || !place.inProgram) return;
   followWristband();

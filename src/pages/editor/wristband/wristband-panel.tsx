@@ -1,7 +1,5 @@
-import { setNeeds } from '../rule-list/index.ts';
-import { Button, Panel, TX } from '../ui/index.ts';
+import { Button } from '../ui/index.ts';
 import {
-  isLinked,
   pavlokBtSettings,
   pavlokConnect,
   pavlokForget,
@@ -11,34 +9,18 @@ import {
   wristbandNow,
   wristbandsInRange,
 } from './wristband.ts';
+import { isUnregistered, WristbandBox } from './wristband-box.tsx';
 
-const LAMPS = { connected: 'active', connecting: 'pending', reconnecting: 'pending', disconnected: 'idle' } as const;
-const WORDS = {
-  connecting: '接続中',
-  reconnecting: '切れたのでつなぎ直しています…',
-  disconnected: '未接続',
-};
-
-/** Windows drops the line to a wristband that it doesn't know. */
-const isUnregistered = ({ pair }: Wristband) => pair === 'failed' || pair === 'unpaired';
-const isRegistering = ({ state, pair }: Wristband) => state === 'connected' && pair === 'pairing';
-
-/** Beside an open set that reaches the wristband, and wherever there is a line that could drop. */
+/** The wristband that the program has the line to. */
 export function WristbandPanel() {
   const wristband = wristbandNow.value;
   const { state, savedName } = wristband;
-  if (!setNeeds.value.pavlok && !isLinked(wristband)) return null;
-  const isBad = isUnregistered(wristband);
-  const word = wordOf(wristband);
-  const message = messageOf(wristband, wristbandsInRange.value.length > 0);
   const isConnecting = state === 'connecting';
   return (
-    <Panel title="Pavlok" lamp={{ is: isBad ? 'bad' : isRegistering(wristband) ? 'pending' : LAMPS[state], word }}>
-      <p class="panel-state">{word}</p>
-      {message && <p class={isBad ? 'panel-bad' : 'panel-note'}>{message}</p>}
+    <WristbandBox wristband={wristband} message={messageOf(wristband, wristbandsInRange.value.length > 0)}>
       <WristbandChoices />
       <div class="panel-buttons">
-        {isBad ? (
+        {isUnregistered(wristband) ? (
           <>
             <Button onPress={pavlokBtSettings}>Bluetooth の設定を開く</Button>
             <Button onPress={pavlokPairNow}>もう一度つなぐ</Button>
@@ -60,7 +42,7 @@ export function WristbandPanel() {
           </Button>
         )}
       </div>
-    </Panel>
+    </WristbandBox>
   );
 }
 
@@ -73,13 +55,6 @@ export function WristbandChoices() {
       {`${name || id} につなぐ`}
     </Button>
   ));
-}
-
-function wordOf(wristband: Wristband): string {
-  const { state, name } = wristband;
-  if (isRegistering(wristband)) return 'Windows に登録しています…';
-  if (state !== 'connected') return WORDS[state];
-  return TX('つながっています') + (name && `（${name}）`);
 }
 
 function messageOf(wristband: Wristband, hasChoices: boolean): string {
