@@ -28,6 +28,8 @@ const room = await startPracticeRoom();
 const userDataDir = process.env.USER_DATA || join(import.meta.dirname, '..', '.data');
 mkdirSync(userDataDir, { recursive: true });
 const site = await startPracticeSite({
+  // Its pages remember things by their address.
+  port: (Number(process.env.QVR_PORT) || 3000) + 10,
   token: 'practice-token',
   signing: tiktok.signing,
   switchbot: room.switchbot,
@@ -71,5 +73,8 @@ await runProgram({
 // A second start ends before this.
 console.log('練習配信: TikTok ID「practice」で接続');
 console.log(`終了: Ctrl+C　ログアウト後にもう一度ログイン: ${site.url}/auth/app`);
-console.log(`スマホ: ${site.url}/phone　サイトのオーバーレイ: ${site.url}/o/practice-overlays　部屋: ${room.url}`);
+console.log(`サイトのエディタ: ${site.url}　スマホのページ: ${site.url}/m`);
+console.log(
+  `スマホから操作: ${site.url}/phone　サイトのオーバーレイ: ${site.url}/o/practice-overlays　部屋: ${room.url}`,
+);
 if (downloads) void startGame(serverUrl);

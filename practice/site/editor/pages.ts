@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Router } from 'express';
+import type { Request, Router } from 'express';
 import { bundleModules } from '../../../scripts/build-pages.ts';
 import type { BootSettings } from '../../../src/rules/editor/page.ts';
 import { asList } from '../../../src/rules/values.ts';
@@ -8,6 +8,7 @@ import { featureSettings, readEditor } from '../../../src/server/lib/editor-page
 import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { TOKEN } from '../overlays/overlay-pages.ts';
+import { mountPhonePage } from './phone-page.ts';
 import { visitorOf } from './visitor.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
@@ -23,9 +24,9 @@ const OTHER_WAYS = ['Apple', 'Discord']
 
 /** The editor as the streamer opens it at the site, in any browser. */
 export function mountEditorPages(open: Router, data: StreamerData, token: string): void {
-  open.get('/', (request, response) => {
+  const bootOf = (request: Request): BootSettings => {
     const isGuest = visitorOf(request.get('cookie'), token) !== 'member';
-    const boot: BootSettings = {
+    return {
       __WE_USERNAME: '',
       STUDIO_GUEST: isGuest,
       STUDIO_LX: OTHER_WAYS,
@@ -42,11 +43,11 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       STUDIO_NEW_OVERLAYS: true,
       STUDIO_WEB_GAMES: asList(data.features.webGames).map(String),
     };
-    response
-      .set('cache-control', 'no-store')
-      .type('html')
-      .send(readEditor(ROOT, boot, OWN));
+  };
+  open.get('/', (request, response) => {
+    response.set('cache-control', 'no-store').send(readEditor(ROOT, bootOf(request), OWN));
   });
+  mountPhonePage(open, bootOf);
 
   open.get('/Plumivo.png', (_request, response) => response.sendFile(join(ROOT, 'views', 'Plumivo.png')));
 

@@ -12,6 +12,7 @@ import { TOKEN } from '../../overlays/overlay-pages.ts';
 import { isProgram } from '../../program.ts';
 import { COUNTER, mountCounter } from './counter.ts';
 import { DECLARATIONS } from './declarations.ts';
+import { mountPhoneRules, phoneRules } from './phone-rules.ts';
 import { rulesFor, saveSettings, settingsOf, shownRules } from './stored.ts';
 
 const PAGES = join(import.meta.dirname, '..', '..', '..', 'pages', 'browser-games');
@@ -26,7 +27,6 @@ export function mountGamePages(open: Router): void {
     response.type('js').send(Buffer.from((await built).get(`${file}.js`) ?? ''));
   });
 
-  open.get('/m', (_request, response) => response.redirect('/phone'));
   open.get('/m/qr.svg', (request, response) => response.type('svg').send(renderSVG(`${siteOf(request)}/m`)));
   open.get('/mobile-thumbs/:name', (_request, response) => sendCover(response, 'Quillhop', 480, 240));
 
@@ -79,6 +79,7 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
     if (!DECLARATIONS[game]) return notFound(response);
     response.json({
       settings: settingsOf(data, game, set, query.dev === 'pc'),
+      rules: phoneRules(data, game, set),
       previewRules: shownRules(data, game, set),
     });
   });
@@ -88,6 +89,8 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
     tellPages(game);
     response.json({ success: true });
   });
+
+  mountPhoneRules(app, realtime, data, tellPages);
 
   const counter = mountCounter(app, realtime, data, () => setInUse);
 

@@ -1,13 +1,23 @@
+import type { WebSet } from '../../../rules/editor/sets.ts';
 import { boot } from '../boot.ts';
+import { place } from '../frame/place.ts';
 import { overlayToken } from '../frame/stream-address.tsx';
 import { GameOffer, webCard, webGames } from '../games/index.ts';
 import { LogFold } from '../log/index.ts';
 import { isSiteAway } from '../saving/line.ts';
+import { showSet } from '../sets/index.ts';
 import { CopyField, Icon, Picture } from '../ui/index.ts';
 import { SetList } from './set-list.tsx';
 
+interface MobileTabProps {
+  /** On the phone a set opens in this tab's own place. */
+  onOpen?(set: WebSet): unknown;
+}
+
+const openAmongAll = ({ id, name }: WebSet) => showSet(id, name || 'セット');
+
 /** Games that viewers play by gifting: the streamer shows them on the phone, or in the streaming software. */
-export function MobileTab() {
+export function MobileTab({ onOpen = openAmongAll }: MobileTabProps) {
   return (
     <div class="mobile-tab">
       <header class="mobile-head">
@@ -25,8 +35,8 @@ export function MobileTab() {
           </p>
         )}
       </header>
-      <WayToPhone />
-      <SetList />
+      {!place.onPhone && <WayToPhone />}
+      <SetList onOpen={onOpen} />
       <section>
         <h2>ゲームを選ぶ</h2>
         <div class="games-grid">

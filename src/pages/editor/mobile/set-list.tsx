@@ -19,7 +19,7 @@ import { dayText, firstSets, liveSetOf, setWithoutGifts } from './phone-sets.ts'
 const showsAll = signal(false);
 
 /** The streamer's sets for games of the browser. */
-export function SetList() {
+export function SetList({ onOpen }: { onOpen(set: WebSet): unknown }) {
   const state = setsState.value;
   const own = sets.value?.filter(gameOfSet) ?? [];
   const liveSet = liveSetOf(live.value.status);
@@ -49,7 +49,7 @@ export function SetList() {
         />
       )}
       {shown.map((set) => (
-        <SetRow key={set.id} set={set} isLive={set.id === liveSet?.id} />
+        <SetRow key={set.id} set={set} isLive={set.id === liveSet?.id} onOpen={onOpen} />
       ))}
     </section>
   );
@@ -72,10 +72,10 @@ function LiveBand() {
   );
 }
 
-function SetRow({ set, isLive }: { set: WebSet; isLive: boolean }) {
-  const { id, name, favorite = false, usedAt, updatedAt = '', actionCount = 0 } = set;
+function SetRow({ set, isLive, onOpen }: { set: WebSet; isLive: boolean; onOpen(set: WebSet): unknown }) {
+  const { name, favorite = false, usedAt, updatedAt = '', actionCount = 0 } = set;
   const day = dayText(usedAt || updatedAt, new Date());
-  const open = () => showSet(id, name || 'セット');
+  const open = () => onOpen(set);
   return (
     <article class={`phone-set ${isLive ? 'phone-set-live' : ''}`}>
       <button type="button" class="phone-set-open" onClick={open}>

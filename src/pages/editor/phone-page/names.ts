@@ -1,0 +1,4 @@
+/** Everything that the site's phone page calls. These names are fixed: the site has them, too. */
+export function nameForPhonePage(): void {
+  Object.assign(window, {});
+}

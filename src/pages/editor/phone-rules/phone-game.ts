@@ -1,0 +1,50 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { createGameSettings, type GameSettings, settingsAddress } from '../game-settings/index.ts';
+import type { WebGame } from '../games/index.ts';
+import { registerSave } from '../saving/save-gate.ts';
+import type { SavingState } from '../saving/saved-record.ts';
+import { createSetRules, type GameRules } from './set-rules.ts';
+
+/** A browser game as the phone's page has it open: its settings, and what viewers set off in it. */
+export interface PhoneGame extends GameSettings {
+  set: PhoneSet;
+  rules: GameRules;
+  /** Of settings and rules together: what failed goes before what is done. */
+  state: ReadonlySignal<SavingState>;
+}
+
+export type PhoneSet = Readonly<{ id: number; name: string }>;
+
+const known = new Map<string, PhoneGame>();
+
+const opened = signal<PhoneGame | null>(null);
+export const phoneGame: ReadonlySignal<PhoneGame | null> = opened;
+
+export function openPhoneGame(game: WebGame, set: PhoneSet): void {
+  const address = settingsAddress(game, set.id);
+  const own = { ...(known.get(address) ?? createPhoneGame(game, set, address)), set };
+  known.set(address, own);
+  opened.value = own;
+  void own.record.read();
+}
+
+export function closePhoneGame(): void {
+  const { value: game } = opened;
+  opened.value = null;
+  void game?.record.flush();
+  void game?.rules.flush();
+}
+
+function createPhoneGame(game: WebGame, set: PhoneSet, address: string): PhoneGame {
+  const rules = createSetRules(address);
+  registerSave(rules.flush, rules.leave);
+  const settings = createGameSettings(game, address, rules.awaitNews);
+  return { ...settings, set, rules, state: computed(() => both(settings.record.state.value, rules.state.value)) };
+}
+
+const ORDER = ['unchanged', 'saved', 'saving', 'failed'];
+
+/** A rule that wasn't saved must not disappear behind a setting that was. */
+function both(one: SavingState, other: SavingState): SavingState {
+  return ORDER.indexOf(one.is) > ORDER.indexOf(other.is) ? one : other;
+}

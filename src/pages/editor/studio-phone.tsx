@@ -1,0 +1,49 @@
+import { render } from 'preact';
+import { GameWindows, gpLoad } from './games/index.ts';
+import { GiftWindow } from './gifts/index.ts';
+import { ImageWindow } from './media/index.ts';
+import { showMobile } from './mobile/index.ts';
+import { nameForPhonePage, PhonePage } from './phone-page/index.ts';
+import { followLine } from './saving/line.ts';
+import { leaveSaves } from './saving/save-gate.ts';
+import { ShareCodeWindows } from './sets/index.ts';
+import { Questions, Toast } from './ui/index.ts';
+
+/** In this order. One that fails costs what it brings, and not the page. */
+const steps = {
+  followLine,
+  showMobile,
+  startGames: () => void gpLoad(),
+  saveOnLeaving,
+  showPage,
+  nameForPhonePage,
+};
+
+/** A phone may end a page that is out of sight without a word. */
+function saveOnLeaving() {
+  addEventListener('pagehide', leaveSaves);
+  document.addEventListener('visibilitychange', () => document.hidden && leaveSaves());
+}
+
+function showPage() {
+  render(
+    <>
+      <PhonePage />
+      <GiftWindow />
+      <ImageWindow />
+      <ShareCodeWindows />
+      <GameWindows />
+      <Questions />
+      <Toast />
+    </>,
+    document.getElementById('topMobilePane') ?? document.body,
+  );
+}
+
+for (const [name, step] of Object.entries(steps)) {
+  try {
+    step();
+  } catch (error) {
+    console.warn(`[phone] ${name}`, error);
+  }
+}
