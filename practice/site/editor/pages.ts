@@ -14,7 +14,10 @@ import { visitorOf } from './visitor.ts';
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 const EDITOR = join(ROOT, 'src', 'pages', 'editor');
 
-/** What only the site's pages load. The first stands in for a part of the browser. */
+/**
+ * What only the site's pages load: before the editor starts, which looks then for what there is. The first stands in for a
+ * part of the browser.
+ */
 const OWN =
   '<link rel="stylesheet" href="/editor/studio-site.css">' +
   ['bluetooth', 'studio-site'].map((name) => `<script type="module" src="/editor/${name}.js"></script>`).join('');
@@ -45,7 +48,8 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
     };
   };
   open.get('/', (request, response) => {
-    response.set('cache-control', 'no-store').send(readEditor(ROOT, bootOf(request), OWN));
+    const page = readEditor(ROOT, bootOf(request)).replace(/(?=<script [^>]*studio-web)/, OWN);
+    response.set('cache-control', 'no-store').send(page);
   });
   mountPhonePage(open, bootOf);
 

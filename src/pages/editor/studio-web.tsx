@@ -92,7 +92,7 @@ function showLastPlace() {
   const sentTo = tabSentTo() ?? (newsSeen() ? null : 'home');
   setTopTab(sentTo ?? lastTopTab());
   lastPlace = sentTo === null ? topTab.peek() : null;
-  if (topTab.value?.name === 'game') void reopenSet();
+  void reopenSet();
 }
 
 /** The phone's run button: the rule runs as if this page's own were pressed. */

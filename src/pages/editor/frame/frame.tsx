@@ -4,7 +4,7 @@ import { isSiteAway } from '../saving/line.ts';
 import { Guarded, Icon, NewsDot, Questions, Toast, useHeightAs } from '../ui/index.ts';
 import { Foot } from './foot.tsx';
 import { isServerAway } from './server-events.ts';
-import { setTopTab, tabs, topTab } from './tabs.ts';
+import { markedTab, setTopTab, tabs, topTab } from './tabs.ts';
 import { tally } from './tally.ts';
 
 interface FrameProps {
@@ -41,7 +41,7 @@ function Header({ children }: { children: ComponentChildren }) {
             <button
               key={name}
               type="button"
-              aria-current={name === topTab.value?.name ? 'page' : undefined}
+              aria-current={name === markedTab.value?.name ? 'page' : undefined}
               onClick={() => setTopTab(name)}
             >
               {label}

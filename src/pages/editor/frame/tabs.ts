@@ -29,9 +29,12 @@ const SENDABLE = ['home', 'overlay', 'game', 'viewers'];
 
 const registered = signal<readonly Tab[]>([]);
 const chosen = signal<Tab | null>(null);
+const marked = signal<Tab | null>(null);
 
 export const tabs: ReadonlySignal<readonly Tab[]> = registered;
 export const topTab: ReadonlySignal<Tab | null> = chosen;
+/** The one that the header marks: what it leads to may be shown by another. */
+export const markedTab: ReadonlySignal<Tab | null> = marked;
 /** What the streamer looks at: a tab, and its view where it has several. */
 export const shownView = computed(() => `${chosen.value?.name} ${chosen.value?.place?.value}`);
 
@@ -39,13 +42,14 @@ export function registerTab(tab: Tab): void {
   registered.value = [...registered.value, tab].sort((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name));
 }
 
-/** A name that has no tab shows the home page, or else the sets. */
-export function setTopTab(name: string): void {
+/** A name that has no tab shows the home page, or else the sets. `from`: leads there, and the way back leads to it. */
+export function setTopTab(name: string, from?: Tab): void {
   const tab = [name, 'home', 'game'].map((wanted) => registered.value.find((one) => one.name === wanted)).find(Boolean);
   if (!tab) return;
   chosen.value?.onLeave?.();
   chosen.value = tab;
-  remember(STORED, tab.name);
+  marked.value = from ?? tab;
+  remember(STORED, marked.value.name);
   tab.onShow?.();
 }
 

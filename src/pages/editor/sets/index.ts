@@ -3,7 +3,7 @@ import { onServerEvent } from '../frame/server-events.ts';
 import { registerTab } from '../frame/tabs.ts';
 import { followAssets } from './asset-news.ts';
 import { GameTab } from './game-tab.tsx';
-import { currentSetId, goBack, isSetShown, leaveDeletedSet } from './open-set.ts';
+import { currentSetId, isSetShown, leaveDeletedSet, leaveSet } from './open-set.ts';
 import { followNews, loadSets, setsState } from './set-list.ts';
 
 /** The streamer's sets: which there are, and which one is open. */
@@ -13,6 +13,7 @@ export {
   currentSetId,
   currentSetName,
   goBack,
+  isReopening,
   isSetShown,
   openSet,
   reopenSet,
@@ -20,8 +21,10 @@ export {
   showSet,
   turnToSet,
 } from './open-set.ts';
-export { registerPanel } from './panels.tsx';
+export { areNeedsTold, registerPanel } from './panels.tsx';
+export { gameSets, realSets, registerRealSets } from './real-sets.ts';
 export { awaitSecondPress } from './second-press.ts';
+export { SetCards } from './set-cards.tsx';
 export { registerGamePictures, setThumbUrl } from './set-facts.ts';
 export { SetInfo } from './set-info.tsx';
 export { loadSets, readSets, sets, setsState } from './set-list.ts';
@@ -40,7 +43,7 @@ export function startSets(): void {
     onShow: () => {
       if (setsState.value.is === 'unread') void loadSets();
     },
-    onLeave: goBack,
+    onLeave: leaveSet,
   });
   onServerEvent('streamerUpdate', followNews);
   leaveDeletedSet();

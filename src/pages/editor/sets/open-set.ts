@@ -1,5 +1,5 @@
 import { batch, computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
-import { setTopTab, topTab } from '../frame/tabs.ts';
+import { markedTab, setTopTab, topTab } from '../frame/tabs.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { flushSaves } from '../saving/save-gate.ts';
@@ -68,15 +68,18 @@ export async function turnToSet(id: number | string): Promise<Answer<{ localSetI
 
 /** Answers whether it opened; a refusal has been told by then. The tab that is shown stays. */
 export async function openSet(id: number | string, name: string): Promise<boolean> {
+  const from = topTab.peek();
   wished.value = Number(id);
   const isOpen = await openInOrder(String(id), name);
   if (wished.value === Number(id)) wished.value = null;
+  // That tab has a list of sets, and no place for an open one.
+  if (isOpen && from?.name === 'real' && from === topTab.peek()) setTopTab('game', from);
   return isOpen;
 }
 
 /** The same from any place of the page: the set comes into sight. */
 export function showSet(id: number | string, name: string): Promise<boolean> {
-  if (topTab.peek()?.name !== 'game') setTopTab('game');
+  if (!['game', 'real'].includes(topTab.peek()?.name ?? '')) setTopTab('game');
   return openSet(id, name);
 }
 
@@ -86,8 +89,14 @@ export async function showMadeSet(id: number | string, name: string, isStillHere
   else await loadSets();
 }
 
-/** Leaves the set for the list. */
+/** Leaves the set for the list that it was opened from. */
 export function goBack(): void {
+  const from = markedTab.peek();
+  leaveSet();
+  if (from && from !== topTab.peek()) setTopTab(from.name);
+}
+
+export function leaveSet(): void {
   if (!isShown.value) return;
   void flushSaves();
   remember(STORED, null);
@@ -113,9 +122,10 @@ export function leaveDeletedSet(): void {
 /** Where the streamer was when the program ended. Until it is there, or refused, the list doesn't show either. */
 export async function reopenSet(): Promise<void> {
   try {
-    const { id, name } = JSON.parse(remembered(STORED) ?? '{}');
-    reopening.value = Boolean(id);
-    if (id) await openSet(id, name || 'セット');
+    const { id, name, real } = JSON.parse(remembered(STORED) ?? '{}');
+    const tab = topTab.peek()?.name;
+    reopening.value = Boolean(id) && (tab === 'game' || (tab === 'real' && real));
+    if (reopening.value) await openSet(id, name || 'セット');
   } catch {
     // Then the list is a good place to begin.
   }
@@ -132,6 +142,5 @@ export function noteNewName(id: number, name: string): void {
 
 function keepOpen() {
   const { id, name } = opened.value ?? {};
-  // "real" marks a set of another tab, which this page doesn't have.
-  remember(STORED, JSON.stringify({ id, name, real: false }));
+  remember(STORED, JSON.stringify({ id, name, real: markedTab.peek()?.name === 'real' }));
 }

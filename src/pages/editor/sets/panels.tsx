@@ -1,4 +1,4 @@
-import { signal } from '@preact/signals';
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { ComponentType } from 'preact';
 import { Guarded } from '../ui/index.ts';
 
@@ -10,6 +10,8 @@ export interface SetPanel {
   place: 'top' | 'main' | 'side' | 'above-cards' | 'below-cards';
   /** What it is to the streamer: "アクション一覧". */
   name: string;
+  /** While it says itself what the set needs, no hint beside it does. */
+  tellsNeeds?: ReadonlySignal<boolean>;
   /** Drawn anew for each set that is opened. */
   view: ComponentType;
 }
@@ -20,6 +22,8 @@ const panels = signal<readonly SetPanel[]>([]);
 export function registerPanel(panel: SetPanel): void {
   panels.value = [...panels.value, panel];
 }
+
+export const areNeedsTold = computed(() => panels.value.some(({ tellsNeeds }) => tellsNeeds?.value));
 
 export function Panels({ place }: Pick<SetPanel, 'place'>) {
   const here = panels.value.filter((panel) => panel.place === place);

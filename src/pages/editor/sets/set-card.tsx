@@ -1,12 +1,17 @@
+import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import type { WebSet } from '../../../rules/editor/sets.ts';
 import { TriggerPicture } from '../gifts/index.ts';
 import { Icon, IconButton, Mark, Picture, TextField, timeText } from '../ui/index.ts';
 import { awaitSecondPress, RENAME_MS } from './second-press.ts';
-import { gameLine, setIconUrl, setThumbUrl, templateLine } from './set-facts.ts';
+import { setIconUrl, setThumbUrl, templateLine } from './set-facts.ts';
 
 interface SetCardProps {
   set: WebSet;
+  /** What it was made for. May be empty. */
+  game: string;
+  /** For a set without a wide one. */
+  picture?: ComponentChildren;
   isConnected: boolean;
   isRunning: boolean;
   isUsing: boolean;
@@ -24,10 +29,9 @@ interface SetCardProps {
 }
 
 export function SetCard(props: SetCardProps) {
-  const { set, isConnected, isRunning, isUsing, isOpening, onOpen } = props;
+  const { set, game, isConnected, isRunning, isUsing, isOpening, onOpen } = props;
   const { actionCount, favorite = false, updatedAt, icons = [] } = set;
   const look = isConnected ? 'set-connected' : isRunning ? 'set-running' : isUsing ? 'set-using' : '';
-  const game = gameLine(set);
   const template = templateLine(set);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: keys have the name.
@@ -40,7 +44,7 @@ export function SetCard(props: SetCardProps) {
       }}
     >
       <div class="set-picture">
-        <SetPicture set={set} />
+        <SetPicture {...props} />
         {isOpening && <span class="ring" />}
       </div>
       <div class="set-text">
@@ -142,12 +146,14 @@ function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename }:
 }
 
 /** A wide picture of the game, else a square one, else a star. */
-function SetPicture({ set }: { set: WebSet }) {
+function SetPicture({ set, picture }: SetCardProps) {
   return (
     <Picture address={setThumbUrl(set)} look="set-wide">
-      <Picture address={setIconUrl(set)} look="set-square">
-        <Icon name="star" />
-      </Picture>
+      {picture ?? (
+        <Picture address={setIconUrl(set)} look="set-square">
+          <Icon name="star" />
+        </Picture>
+      )}
     </Picture>
   );
 }

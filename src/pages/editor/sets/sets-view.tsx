@@ -5,15 +5,15 @@ import { Button, Empty, Failed, Icon, Picture, Reading } from '../ui/index.ts';
 import { arrangeSets } from './arrange-sets.ts';
 import { newestAssets } from './asset-news.ts';
 import { AssetsLine } from './assets-line.tsx';
-import { openingSetId, openSet } from './open-set.ts';
 import { Panels } from './panels.tsx';
+import { gameSets } from './real-sets.ts';
 import { awaitSecondPress } from './second-press.ts';
-import { SetCard } from './set-card.tsx';
+import { SetCards } from './set-cards.tsx';
 import { setThumbUrl } from './set-facts.ts';
 import { loadSets, sets, setsState } from './set-list.ts';
-import { setInUse, setMarks } from './set-marks.ts';
-import { createEmptySet, doCopySet, doDeleteSet, doToggleFavorite, saveCardRename } from './set-operations.ts';
-import { doExportSet, isImportOpen } from './share-codes.ts';
+import { setMarks } from './set-marks.ts';
+import { createEmptySet } from './set-operations.ts';
+import { isImportOpen } from './share-codes.ts';
 
 /** All sets as cards. */
 export function SetsView() {
@@ -37,8 +37,8 @@ export function SetsView() {
         </div>
       </header>
       <Panels place="above-cards" />
-      {sets.value ? (
-        <SetGrid all={sets.value} />
+      {gameSets.value ? (
+        <SetGrid all={gameSets.value} />
       ) : state.is === 'failed' ? (
         <Failed text={state.message} onRetry={loadSets} />
       ) : (
@@ -69,7 +69,6 @@ function CreateButton() {
 const showsAll = signal(false);
 
 function SetGrid({ all }: { all: readonly WebSet[] }) {
-  const [renamed, setRenamed] = useState<number | null>(null);
   if (all.length === 0) {
     return (
       <Empty
@@ -78,37 +77,11 @@ function SetGrid({ all }: { all: readonly WebSet[] }) {
       />
     );
   }
-  const marks = setMarks.value;
-  const { shown, hidden } = arrangeSets(all, marks);
+  const { shown, hidden } = arrangeSets(all, setMarks.value);
   const isWhole = showsAll.value;
   return (
     <>
-      <div class="set-grid">
-        {all
-          // Half a typed name isn't taken away, whatever comes before its set meanwhile.
-          .filter((set) => isWhole || shown.includes(set) || set.id === renamed)
-          .map((set) => (
-            <SetCard
-              key={set.id}
-              set={set}
-              isConnected={set.id === marks.connected}
-              isUsing={set.id === setInUse.value}
-              isRunning={marks.running.has(set.id)}
-              isOpening={set.id === openingSetId.value}
-              isRenaming={set.id === renamed}
-              onOpen={() => openSet(set.id, set.name)}
-              onStartRename={() => setRenamed(set.id)}
-              onRename={(name) => {
-                setRenamed(null);
-                return saveCardRename(set, name);
-              }}
-              onFavorite={() => doToggleFavorite(set)}
-              onCopy={() => doCopySet(set)}
-              onExport={() => doExportSet(set)}
-              onDelete={() => doDeleteSet(set)}
-            />
-          ))}
-      </div>
+      <SetCards all={all} shown={isWhole ? all : shown} />
       {(isWhole || hidden.length > 0) && (
         <button type="button" class="sets-more" onClick={() => (showsAll.value = !isWhole)}>
           {isWhole ? (

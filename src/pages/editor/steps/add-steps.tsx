@@ -2,6 +2,7 @@ import { useEffect, useState } from 'preact/hooks';
 import { ovById } from '../../../rules/overlay/catalogue/shelves.ts';
 import type { Step } from '../../../rules/records.ts';
 import { boot } from '../boot.ts';
+import { markedTab } from '../frame/tabs.ts';
 import { KindIcon, ovBetaOn } from '../overlay-cards/index.ts';
 import { loadSendGames, retrySendGames, sendGamesState } from '../pc-games/index.ts';
 import { Badge, Button, Chip, Icon, Menu, Picture } from '../ui/index.ts';
@@ -51,7 +52,7 @@ export function AddSteps({ onAdd, onReadyParts }: AddStepsProps) {
 }
 
 function StepMenu({ onAdd }: StepMenuProps) {
-  const [name, setName] = useState(STEP_TABS[0]?.name);
+  const [name, setName] = useState(markedTab.peek()?.name === 'real' ? 'real' : 'game');
   const tab = STEP_TABS.find((one) => one.name === name);
   useEffect(() => tab?.load?.(), [tab]);
   const offers = tab?.offers() ?? [];
