@@ -42,7 +42,7 @@ export async function bundle(sources: Iterable<string>): Promise<Map<string, Uin
 /** The member site's pages have further entries, and are built apart: here those would cut the shared pieces anew. */
 function editorFiles(): string[] {
   return readdirSync(EDITOR)
-    .filter((name) => /^studio(?!-site).*\.(tsx?|css)$/.test(name))
+    .filter((name) => /^studio(?!-site|-phone).*\.(tsx?|css)$/.test(name))
     .map((name) => join(EDITOR, name));
 }
 
