@@ -1,4 +1,16 @@
+import type { MultiGame } from '../../rules/editor/games.ts';
 import type { BootSettings } from '../../rules/editor/page.ts';
 
 /** The page's boot settings. Nobody else reads them. */
 export const boot = globalThis as unknown as Readonly<BootSettings>;
+
+/** A game for several players. Only the member site has them. */
+export function multiGameById(id: string): MultiGame | undefined {
+  return boot.STUDIO_MULTI_GAMES?.find((game) => game.id === id);
+}
+
+/** Whether the account has this game of the browser, in which the streamer plays alone. */
+export function hasWebGame(id: string): boolean {
+  const { STUDIO_MOBILE_TAB, STUDIO_WEB_GAMES } = boot;
+  return STUDIO_MOBILE_TAB && !multiGameById(id) && (STUDIO_WEB_GAMES?.includes(id) ?? true);
+}

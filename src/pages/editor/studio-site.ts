@@ -1,6 +1,10 @@
 import { startGuests } from './guests/index.tsx';
+import { startMultiplayer } from './multiplayer/index.ts';
+import { startRobloxGames } from './roblox-games/index.ts';
 import { startTabWristband } from './tab-wristband/index.tsx';
 
 // What only the member site's pages have. They are built with it, and the program's without.
 startGuests();
 startTabWristband();
+startMultiplayer();
+startRobloxGames();

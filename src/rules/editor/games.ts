@@ -85,6 +85,18 @@ export type SendGame = Readonly<{
   overlaysOptional?: boolean;
 }>;
 
+/** A game for several players. The streamer opens a room for them in a window, which runs at a place of its own. */
+export type MultiGame = Readonly<{
+  id: string;
+  name: string;
+  url: string;
+  desc?: string;
+  /** A wide picture. */
+  cover?: string;
+  /** Viewers reach into it, too: it has sets. */
+  sets?: boolean;
+}>;
+
 export type SendGamePick = Readonly<{
   id: string;
   label: string;

@@ -1,4 +1,5 @@
 import type { Platform } from '../platforms.ts';
+import type { MultiGame } from './games.ts';
 
 /** What the editor's page begins with, and how the streamer's lives stand. */
 
@@ -37,6 +38,9 @@ export interface BootSettings {
   /** These two only the site writes: nobody has signed in yet, and its markup of further ways to do so. */
   STUDIO_GUEST?: boolean;
   STUDIO_LX?: string;
+  /** And these: games for several players, and whether there are those of Roblox. */
+  STUDIO_MULTI_GAMES?: readonly MultiGame[];
+  STUDIO_ROBLOX?: boolean;
   STUDIO_SITE_ORIGIN: string;
   /** Stands in the addresses of framed overlays: on the member site the streamer's token, in the program any word. */
   STUDIO_OT: string;
@@ -54,7 +58,8 @@ export interface BootSettings {
   STUDIO_MOBILE_TAB: boolean;
   /** The phone's camera can be streamed with overlays over it. */
   STUDIO_ALT_STAGE: boolean;
-  STUDIO_WEB_GAMES: readonly string[];
+  /** Without it, all. */
+  STUDIO_WEB_GAMES?: readonly string[];
   /** The account takes part in the site's partner programme, or sees the way into it. */
   STUDIO_PARTNER: boolean;
   STUDIO_PARTNER_ENTRY: boolean;

@@ -1,7 +1,7 @@
 import { computed } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { CopyAddress, type GameSettings, GameStage, gameSettings, isListShown } from '../game-settings/index.ts';
-import { COUNTER_GAME, findWebGame, openWebPage, type WebGame } from '../games/index.ts';
+import { COUNTER_GAME, findWebGame, openRoom, openWebPage, type WebGame } from '../games/index.ts';
 import { actions, setNeeds } from '../rule-list/index.ts';
 import { currentSetId } from '../sets/index.ts';
 import { Button } from '../ui/index.ts';
@@ -15,6 +15,12 @@ export const usedWebGames = computed(() =>
   actions.value ? setNeeds.value.webGames.flatMap((id) => findWebGame(id) ?? []) : [],
 );
 
+/** Those for several players have no screen without settings. */
+const gamesWithScreen = computed(() => {
+  const multi = actions.value ? setNeeds.value.multiGames.flatMap((id) => findWebGame(id) ?? []) : [];
+  return [...usedWebGames.value, ...multi];
+});
+
 /** What rules for these games say, whatever their order: the site makes the games' lists of it. */
 const rulesForGames = computed(() => {
   const rules = actions.value?.filter(({ steps }) => steps?.some((step) => step?.type === 'webgame')) ?? [];
@@ -27,7 +33,7 @@ const rulesForGames = computed(() => {
 /** The games' own screens, as they are on stream. */
 export function GameScreens() {
   const setId = currentSetId.value;
-  const games = usedWebGames.value;
+  const games = gamesWithScreen.value;
   if (setId === null || games.length === 0) return null;
   return (
     <div class="game-screens">
@@ -55,21 +61,25 @@ function GameScreen({ settings }: { settings: GameSettings }) {
 }
 
 function About({ game, settings }: { game: WebGame; settings: GameSettings }) {
+  const { id, name, path, isMulti } = game;
   return (
     <div class="game-screen-about">
       <h3>ゲーム画面のギフト一覧</h3>
       <p class="field-note">
-        ゲーム：<span data-no-i18n>{game.name}</span>
+        ゲーム：<span data-no-i18n>{name}</span>
       </p>
       <p>ゲームの画面の中に出る一覧です。スマホで配信するときは、OBS のギフト一覧の代わりにこちらが映ります。</p>
       <p role="status">{summaryOf(settings)}</p>
-      <CopyAddress onPc path={game.path} label={`${game.name}のURL`} button="コピー" />
+      {!isMulti && <CopyAddress onPc path={path} label={`${name}のURL`} button="コピー" />}
       <div class="game-screen-buttons">
-        <Button icon="play" onPress={() => openWebPage(game.path, { onPc: true })}>
+        <Button
+          icon="play"
+          onPress={() => (isMulti ? openRoom(id, { onPc: true }) : openWebPage(path, { onPc: true }))}
+        >
           ゲームを開く
         </Button>
         {settings.record.hasReadFailed.value && <Button onPress={settings.record.read}>もう一度読み込む</Button>}
-        <Button kind="quiet" icon="gear" onPress={() => openGameSettings(game.id)}>
+        <Button kind="quiet" icon="gear" onPress={() => openGameSettings(id)}>
           設定
         </Button>
       </div>

@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { GameDeclaration, GameRule, GameValues } from '../../../rules/editor/browser-games.ts';
 import { listOf, shaped } from '../../../rules/shape.ts';
 import { asRecord } from '../../../rules/values.ts';
-import { DECLARATION, GAME_RULE, type WebGame } from '../games/index.ts';
+import { DECLARATION, declarationAddress, GAME_RULE, type WebGame } from '../games/index.ts';
 import { type Answer, ask, reasonOf } from '../saving/request.ts';
 import { registerSave } from '../saving/save-gate.ts';
 import { createSavedRecord, type SavedRecord } from '../saving/saved-record.ts';
@@ -57,7 +57,7 @@ export function createGameSettings(
   async function read({ isQuiet }: { isQuiet: boolean }): Promise<Answer<GameValues>> {
     const takeRules = awaitRules?.();
     const [declared, answer, giftList] = await Promise.all([
-      ask('GET', `${game.path}game.json`),
+      ask('GET', declarationAddress(game)),
       ask('GET', address),
       loadGiftList(),
     ]);

@@ -1,4 +1,4 @@
-import type { GameCategory, SendGame, SetTemplate } from '../../../rules/editor/games.ts';
+import type { GameCategory, GamePreviewItem, SendGame, SetTemplate } from '../../../rules/editor/games.ts';
 import { PLATFORMS, type Platform } from '../../../rules/platforms.ts';
 import { numberOr } from '../../../rules/values.ts';
 import type { WebGame } from './web/web-games.ts';
@@ -6,7 +6,10 @@ import type { WebGame } from './web/web-games.ts';
 /** A game that a set can be made for with one press. */
 export interface GameCard {
   key: string;
-  /** "tpl" has ready-made sets. For the others the member site makes one of all that the game can do. */
+  /**
+   * "tpl" has ready-made sets. For the others the member site makes one of all that the game can do. "mod" is told by its
+   * name alone, "web" by the game that the set's rules name.
+   */
   kind: 'tpl' | 'mod' | 'web';
   where: keyof typeof GP_WHERE;
   name: string;
@@ -25,17 +28,35 @@ export interface GameCard {
   preview: boolean;
   /** The day on which it came, where it isn't that of a template. */
   added?: string;
-  /** What a set can be made of: one, or several to choose from. */
+  /** What a set can be made of: one, or several to choose from. Without any, the game is only opened. */
   tpls: readonly Choice[];
+  /** Opens the game itself. */
+  open?: GameOpening;
+  /** What its gifts do, where this page has no way of its own to learn it. */
+  readGifts?(): Promise<readonly GamePreviewItem[]>;
+}
+
+export interface GameOpening {
+  /** What the button says. */
+  label: string;
+  /** What a press does, in a sentence. */
+  note?: string;
+  onPress(): unknown;
 }
 
 export type Choice = Readonly<{
   id: string;
   name: string;
 }> &
-  (Readonly<{ template: SetTemplate }> | Readonly<{ modGame: string }> | Readonly<{ webGame: WebGame }>);
+  (
+    | Readonly<{ template: SetTemplate }>
+    | Readonly<{ modGame: string }>
+    | Readonly<{ webGame: string }>
+    // Empty for the first of them.
+    | Readonly<{ robloxGame: string }>
+  );
 
-export const GP_WHERE = { pc: 'PCアプリで動く', web: 'ブラウザ・スマホで動く' } as const;
+export const GP_WHERE = { pc: 'PCアプリで動く', web: 'ブラウザ・スマホで動く', roblox: 'Roblox で動く' } as const;
 
 /** By the cards' keys: games that only some sites can set off, and until when a game is on trial. There are none now. */
 const SITES_OF_GAMES: Readonly<Record<string, readonly Platform[]>> = {};
@@ -49,18 +70,21 @@ export function isOnTrial({ key }: GameCard, now: number): boolean {
   return now < Date.parse(TRIAL_ENDS[key] ?? '');
 }
 
-/** All of them in the order in which they are recommended. */
+/** All of them in the order in which they are recommended. `ofSite`: those that only the member site's page has. */
 export function gameCards(
   categories: readonly GameCategory[],
   templates: readonly SetTemplate[],
   games: readonly SendGame[],
   webGames: readonly WebGame[] = [],
+  ofSite: readonly GameCard[] = [],
 ): GameCard[] {
   return [
     ...templateCards(categories, templates),
-    ...webGames.map(webCard),
+    ...webGames.filter(({ isMulti }) => !isMulti).map(webCard),
+    ...ofSite.filter(({ kind }) => kind === 'web'),
     ...games.flatMap((game) => (game.mod ? modCard(game) : [])),
     ...games.flatMap((game) => (game.store ? storeCard(game) : [])),
+    ...ofSite.filter(({ kind }) => kind !== 'web'),
   ];
 }
 
@@ -121,7 +145,7 @@ export function webCard(game: WebGame): GameCard {
     needs: [],
     preview: false,
     added,
-    tpls: [{ id: `web:${id}`, name, webGame: game }],
+    tpls: [{ id: `web:${id}`, name, webGame: id }],
   };
 }
 

@@ -1,4 +1,4 @@
-import { computed } from '@preact/signals';
+import { computed, signal } from '@preact/signals';
 import type { GameCategory, SetTemplate } from '../../../rules/editor/games.ts';
 import { each, listOf, maybe, number, recordOf, shaped, tableOf, text, yesOrNo } from '../../../rules/shape.ts';
 import { retrySendGames, sendGames } from '../pc-games/index.ts';
@@ -7,7 +7,7 @@ import { createStore } from '../saving/store.ts';
 import { sets } from '../sets/index.ts';
 import { type GameCard, gameCards, type Popularity, webCard } from './cards.ts';
 import { setsOfGame } from './own-sets.ts';
-import { webGames } from './web/web-games.ts';
+import { type WebGame, webGames } from './web/web-games.ts';
 
 /** The games that sets can be made for, as the member site has them. */
 
@@ -38,15 +38,27 @@ const catalogue = createStore<Catalogue>(readCatalogue);
 export const { state: gamesState } = catalogue;
 export const categories = computed(() => catalogue.value.value?.categories ?? []);
 export const templates = computed(() => catalogue.value.value?.templates ?? []);
+const ofSite = signal<readonly GameCard[]>([]);
+
+/** For the member site's page: games that the program doesn't have. */
+export function registerGames(cards: readonly GameCard[]): void {
+  ofSite.value = [...ofSite.value, ...cards];
+}
+
 /** Null until they are known. */
 export const games = computed(() => {
   const { value } = catalogue.value;
-  return value && gameCards(value.categories, value.templates, sendGames.value ?? [], webGames());
+  return value && gameCards(value.categories, value.templates, sendGames.value ?? [], webGames(), ofSite.value);
 });
 
 export function gameByKey(key: string): GameCard | undefined {
-  // Those of the browser are known without the site's list.
-  return (games.value ?? webGames().map(webCard)).find((card) => card.key === key);
+  // These are known without the site's list.
+  return (games.value ?? gameCards([], [], [], webGames(), ofSite.value)).find((card) => card.key === key);
+}
+
+/** A game of the browser, as a set is made for it. */
+export function cardOfWebGame(game: WebGame): GameCard {
+  return (game.isMulti && gameByKey(`multi:${game.id}`)) || webCard(game);
 }
 
 export function ownSetsOf(card: GameCard) {

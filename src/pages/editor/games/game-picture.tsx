@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { Icon, type IconName, Picture } from '../ui/index.ts';
 import { type GameCard, GP_WHERE } from './cards.ts';
 
-const DEVICES: Readonly<Record<GameCard['where'], IconName>> = { pc: 'desktop', web: 'world' };
+const DEVICES: Readonly<Record<GameCard['where'], IconName | null>> = { pc: 'desktop', web: 'world', roblox: null };
 
 interface GamePictureProps {
   card: GameCard;
@@ -12,6 +12,7 @@ interface GamePictureProps {
 
 /** The game's picture, and on it where the game runs. */
 export function GamePicture({ card: { cover, icon, where, preview }, children }: GamePictureProps) {
+  const device = DEVICES[where];
   return (
     <div class="game-picture">
       <Picture address={cover} look="game-cover">
@@ -21,7 +22,7 @@ export function GamePicture({ card: { cover, icon, where, preview }, children }:
       </Picture>
       <p class="game-labels">
         <span class="game-label">
-          <Icon name={DEVICES[where]} />
+          {device && <Icon name={device} />}
           {GP_WHERE[where]}
         </span>
         {preview && <span class="game-label">非公開・自分だけ</span>}

@@ -5,8 +5,28 @@ import { FindBand } from './picker/find-band.tsx';
 import { GamePicker } from './picker/picker.tsx';
 
 /** The games that sets can be made for, and the way from a game to a set that works. */
-export { type GameCard, GP_WHERE, gpNewOf, gpPopOf, gpRecentAdd, type Popularity, webCard } from './cards.ts';
-export { categories, games, gamesState, gpLoad, gpPopRead, popularity, templates } from './catalogue.ts';
+export {
+  type Choice,
+  type GameCard,
+  GP_WHERE,
+  gpNewOf,
+  gpPopOf,
+  gpRecentAdd,
+  type Popularity,
+  webCard,
+} from './cards.ts';
+export {
+  cardOfWebGame,
+  categories,
+  gameByKey,
+  games,
+  gamesState,
+  gpLoad,
+  gpPopRead,
+  popularity,
+  registerGames,
+  templates,
+} from './catalogue.ts';
 export { GameWindows } from './game-windows.tsx';
 export { gpInfo, type OnMade } from './make-set.ts';
 export { GameOffer } from './picker/game-offer.tsx';
@@ -19,10 +39,20 @@ export {
   tplPublicOnly,
 } from './templates/template-windows.ts';
 export { isTokenMissing, maskedAddress, openWebPage, realAddress } from './web/addresses.ts';
-export { gameOfSet, playedSet } from './web/play.ts';
+export { gameOfSet, notePlayed, playedSet } from './web/play.ts';
 export { PlayButton } from './web/play-button.tsx';
+export { openRoom, type RoomOptions, registerRooms } from './web/rooms.ts';
 export { DECLARATION, GAME_RULE } from './web/shapes.ts';
-export { COUNTER_GAME, findWebGame, gamePicture, type WebGame, webGames } from './web/web-games.ts';
+export {
+  COUNTER_GAME,
+  declarationAddress,
+  findWebGame,
+  gamePicture,
+  mobileHomeGames,
+  type WebGame,
+  webGames,
+} from './web/web-games.ts';
+export { firstRules } from './window/gift-preview.ts';
 
 export function startGames(): void {
   registerPanel({ place: 'above-cards', name: 'ゲームを探す', view: FindBand });

@@ -108,13 +108,24 @@ function keyOfTemplate({ id }: SetTemplate): string {
 async function createFrom(choice: Choice): Promise<Made> {
   if ('template' in choice) return createSetFromTemplate(choice.template);
   const { name } = choice;
-  const [games, game] = 'webGame' in choice ? ['games', choice.webGame.id] : ['send-games', choice.modGame];
   const answer = await makeSet({
     key: keyOf(choice),
-    path: `/api/web/${games}/${encodeURIComponent(game)}/new-set`,
-    isLike: (set) => set.webGames?.includes(game) || set.categoryName === name || set.name.includes(name),
+    ...requestFor(choice),
+    isLike: (set) =>
+      ('webGame' in choice && set.webGames?.includes(choice.webGame)) ||
+      set.categoryName === name ||
+      set.name.includes(name),
   });
   return answer.ok ? answer.data : notMade(answer);
+}
+
+function requestFor(choice: Exclude<Choice, { template: SetTemplate }>) {
+  if ('robloxGame' in choice) {
+    const { robloxGame: game } = choice;
+    return { path: '/api/web/roblox/new-set', body: game ? { game } : {} };
+  }
+  const [games, game] = 'webGame' in choice ? ['games', choice.webGame] : ['send-games', choice.modGame];
+  return { path: `/api/web/${games}/${encodeURIComponent(game)}/new-set` };
 }
 
 /** Its world and plugins come while the streamer looks at the rules. */

@@ -9,7 +9,7 @@ type Templates = readonly SetTemplate[];
 /** The streamer's own sets of a game. */
 export function setsOfGame({ kind, name, tpls }: GameCard, sets: readonly WebSet[], templates: Templates): WebSet[] {
   return sets.filter((set) => {
-    if (kind === 'web') return tpls.some((one) => 'webGame' in one && set.webGames?.includes(one.webGame.id));
+    if (kind === 'web') return tpls.some((one) => 'webGame' in one && set.webGames?.includes(one.webGame));
     if (kind === 'mod') return set.categoryName === name;
     if (set.sourceTemplateId) return tpls.some(({ id }) => id === String(set.sourceTemplateId));
     return tpls.some((template) => template.name === set.templateName) && isOnlyOne(set, templates);
@@ -20,7 +20,7 @@ export function setsOfGame({ kind, name, tpls }: GameCard, sets: readonly WebSet
 export function setGameCard(set: WebSet, cards: readonly GameCard[], templates: Templates): GameCard | undefined {
   const isTold = isOnlyOne(set, templates);
   return (
-    cards.find(({ key }) => key === `web:${set.webGames?.[0]}`) ??
+    cards.find(({ tpls }) => tpls.some((one) => 'webGame' in one && one.webGame === set.webGames?.[0])) ??
     cards.find(({ kind, name, tpls }) =>
       kind === 'tpl'
         ? isTold && tpls.some((template) => template.name === set.templateName)

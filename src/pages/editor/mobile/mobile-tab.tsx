@@ -2,11 +2,12 @@ import type { WebSet } from '../../../rules/editor/sets.ts';
 import { boot } from '../boot.ts';
 import { place } from '../frame/place.ts';
 import { overlayToken } from '../frame/stream-address.tsx';
-import { GameOffer, webCard, webGames } from '../games/index.ts';
+import { cardOfWebGame, GameOffer, webGames } from '../games/index.ts';
 import { LogFold } from '../log/index.ts';
 import { isSiteAway } from '../saving/line.ts';
 import { showSet } from '../sets/index.ts';
 import { CopyField, Icon, Picture } from '../ui/index.ts';
+import { moreGames } from './more-games.ts';
 import { SetList } from './set-list.tsx';
 
 interface MobileTabProps {
@@ -18,6 +19,7 @@ const openAmongAll = ({ id, name }: WebSet) => showSet(id, name || 'セット');
 
 /** Games that viewers play by gifting: the streamer shows them on the phone, or in the streaming software. */
 export function MobileTab({ onOpen = openAmongAll }: MobileTabProps) {
+  const More = moreGames.value;
   return (
     <div class="mobile-tab">
       <header class="mobile-head">
@@ -43,8 +45,9 @@ export function MobileTab({ onOpen = openAmongAll }: MobileTabProps) {
           {webGames()
             .filter(({ isForScreens }) => !isForScreens)
             .map((game) => (
-              <GameOffer key={game.id} card={webCard(game)} badge="遊べます" />
+              <GameOffer key={game.id} card={cardOfWebGame(game)} badge="遊べます" />
             ))}
+          {More && <More />}
         </div>
       </section>
       <div>

@@ -3,7 +3,7 @@ import { loadRoblox } from './roblox.ts';
 import { RobloxPanel } from './roblox-panel.tsx';
 
 /** Games of Roblox that rules reach, and the streamer's player there. */
-export { RBX } from './roblox.ts';
+export { openRobloxGame, RBX, unlinkRoblox } from './roblox.ts';
 
 export function startRoblox(): void {
   void loadRoblox();

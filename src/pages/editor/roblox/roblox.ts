@@ -1,5 +1,7 @@
 import { signal } from '@preact/signals';
 import type { RobloxState } from '../../../rules/devices/device-records.ts';
+import { openEarly } from '../frame/early-window.ts';
+import { place, signInFirst } from '../frame/place.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { appConfirm, pcToast } from '../ui/index.ts';
@@ -51,6 +53,7 @@ function tellOfLink({ paired, robloxUserId, linkedAt, code }: RobloxState) {
 }
 
 export async function loadRoblox(): Promise<void> {
+  if (place.isGuest) return;
   await link.read();
   follow();
 }
@@ -86,6 +89,7 @@ export function launchAddress(game: string, { launch, paired, code }: RobloxStat
 }
 
 export async function openRobloxGame(game: string): Promise<void> {
+  if (signInFirst('app')) return;
   const { allowed, launch, paired } = RBX.peek();
   if (!allowed || !launch?.[game]) {
     pcToast('このゲームはまだ開けません');
@@ -94,8 +98,17 @@ export async function openRobloxGame(game: string): Promise<void> {
   // The code goes along in the address.
   if (!paired) isCodeShown.value = false;
   const known = launchAddress(game, RBX.peek(), Date.now());
-  const answer = known ? null : await order('code');
-  const address = known ?? launchAddress(game, RBX.peek(), Date.now());
-  if (address && (known || answer?.ok)) window.open(address, '_blank', 'noopener');
-  else if (answer) pcToast(failureText(answer, 'ゲームを開けませんでした'));
+  if (known) {
+    window.open(known, '_blank', 'noopener');
+    return;
+  }
+  const early = openEarly();
+  const answer = await order('code');
+  const address = answer.ok && launchAddress(game, RBX.peek(), Date.now());
+  if (address) {
+    early.show(address);
+    return;
+  }
+  early.close();
+  pcToast(failureText(answer, 'ゲームを開けませんでした'));
 }

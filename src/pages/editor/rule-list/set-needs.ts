@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { boot } from '../boot.ts';
+import { hasWebGame, multiGameById } from '../boot.ts';
 import { sendGameById, sendGamesState } from '../pc-games/index.ts';
 import { actions } from './rules.ts';
 import {
@@ -18,13 +18,23 @@ export interface SetNeeds {
   games: readonly string[];
   /** Those of the browser that the account may use. */
   webGames: readonly string[];
+  /** Those for several players. */
+  multiGames: readonly string[];
   roblox: boolean;
   robloxEgg: boolean;
   pavlok: boolean;
 }
 
 /** While the rules aren't known, all that may be of use can be reached, and nothing of the set before. */
-const UNKNOWN: SetNeeds = { minecraft: true, games: [], webGames: [], roblox: true, robloxEgg: true, pavlok: true };
+const UNKNOWN: SetNeeds = {
+  minecraft: true,
+  games: [],
+  webGames: [],
+  multiGames: [],
+  roblox: true,
+  robloxEgg: true,
+  pavlok: true,
+};
 
 const usedGames = computed(() => [...new Set(actions.value?.flatMap(actionGames))]);
 const usedWebGames = computed(() => [...new Set(actions.value?.flatMap(actionWebGames))]);
@@ -35,7 +45,8 @@ export const setNeeds = computed((): SetNeeds => {
   return {
     minecraft: rules.some(actionUsesMc),
     games: usedGames.value.filter(isHandledHere),
-    webGames: usedWebGames.value.filter((id) => boot.STUDIO_MOBILE_TAB && boot.STUDIO_WEB_GAMES.includes(id)),
+    webGames: usedWebGames.value.filter(hasWebGame),
+    multiGames: usedWebGames.value.filter(multiGameById),
     roblox: rules.some(actionUsesRoblox),
     robloxEgg: rules.some(actionUsesRobloxEgg),
     pavlok: rules.some(actionUsesPavlok),
@@ -52,8 +63,9 @@ export const needsGameList = computed(() => usedGames.value.length + usedWebGame
 
 /** Null while there is something to connect to. A game counts also when the program has no panel for it. */
 export const hintForNoNeeds = computed(() => {
-  const { minecraft, webGames, roblox, pavlok } = setNeeds.value;
-  if (minecraft || webGames.length > 0 || roblox || pavlok || usedGames.value.length > 0) return null;
+  const { minecraft, webGames, multiGames, roblox, pavlok } = setNeeds.value;
+  const uses = [usedGames.value, webGames, multiGames].some(({ length }) => length > 0);
+  if (uses || minecraft || roblox || pavlok) return null;
   return actions.value?.length
     ? 'このセットの演出は、つなぐ物（マイクラのサーバー・ゲームなど）を使いません'
     : '演出を足すと、ここにつなぐ物（マイクラのサーバー・ゲームなど）が出ます';

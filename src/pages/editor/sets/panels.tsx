@@ -18,9 +18,11 @@ export interface SetPanel {
 
 const panels = signal<readonly SetPanel[]>([]);
 
-/** In each place they stand in the order in which they were registered. */
-export function registerPanel(panel: SetPanel): void {
-  panels.value = [...panels.value, panel];
+/** In each place they stand in the order in which they were registered. `before`: the name of one that comes after it. */
+export function registerPanel(panel: SetPanel, before?: string): void {
+  const { value: known } = panels;
+  const next = known.findIndex(({ name }) => name === before);
+  panels.value = next < 0 ? [...known, panel] : [...known.slice(0, next), panel, ...known.slice(next)];
 }
 
 export const areNeedsTold = computed(() => panels.value.some(({ tellsNeeds }) => tellsNeeds?.value));

@@ -1,10 +1,12 @@
 import type { WebSet, WebSetIcon } from '../../../rules/editor/sets.ts';
 import { each, idOf, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../rules/shape.ts';
+import { place } from '../frame/place.ts';
 import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
 import { beginByItself } from '../saving/line.ts';
 import { type Answer, ask, whyUnread } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { setMarks } from './set-marks.ts';
+import { withZone } from './set-times.ts';
 
 const SET = recordOf<WebSet>({
   ...each(number, 'id', 'actionCount'),
@@ -68,10 +70,18 @@ export function showChange(id: number, fields: Partial<WebSet>): void {
 
 export async function readSets(): Promise<Answer<readonly WebSet[]>> {
   const answer = await ask('GET', '/api/web/sets');
-  if (answer.ok) return { ...answer, data: shaped(listOf(SET), answer.data.sets) };
+  if (answer.ok) {
+    const all = shaped(listOf(SET), answer.data.sets);
+    return { ...answer, data: place.inProgram ? all : all.map(withZones) };
+  }
   const { error } = answer.data;
   const text = error ? 'セットを読み込めませんでした。通信を確認してください。' : 'セットの読み込みに失敗しました。';
   return { ...answer, message: whyUnread(answer, text) };
+}
+
+function withZones(set: WebSet): WebSet {
+  const { usedAt, updatedAt } = set;
+  return { ...set, ...(usedAt && { usedAt: withZone(usedAt) }), ...(updatedAt && { updatedAt: withZone(updatedAt) }) };
 }
 
 /** Not every list knows. */

@@ -6,6 +6,11 @@ export function gpRecent({ usedAt = '', updatedAt = '' }: WebSet): string {
   return usedAt > updatedAt ? usedAt : updatedAt;
 }
 
+/** The member site writes Japan's time, and doesn't say so. */
+export function withZone(time: string): string {
+  return /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d)?$/.test(time) ? `${time.replace(' ', 'T')}+09:00` : time;
+}
+
 /** "きょう 08:05", "12/3 21:40". Empty for what is no time. */
 export function dayAndTime(time: string, now: Date): string {
   const date = new Date(time.replace(' ', 'T'));

@@ -36,7 +36,7 @@ function Games() {
   }
   if (!games.value) return <Reading />;
   const isOther = flowGameKind.value === 'other';
-  const cards = games.value.filter((card) => isMinecraft(card) !== isOther);
+  const cards = games.value.filter((card) => card.tpls.length > 0 && isMinecraft(card) !== isOther);
   if (cards.length === 0) return <Empty icon="game" text="いま始められるゲームはありません。" />;
   return (
     <div class="games-grid">

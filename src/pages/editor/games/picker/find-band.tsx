@@ -4,7 +4,7 @@ import { scrollToPicker } from './picker.tsx';
 
 /** Above the sets: what else there is to play. */
 export function FindBand() {
-  const cards = games.value ?? [];
+  const cards = games.value?.filter(({ tpls }) => tpls.length > 0) ?? [];
   return (
     <button type="button" class="games-band" onClick={scrollToPicker}>
       <span class="games-band-text">

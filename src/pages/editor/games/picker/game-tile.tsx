@@ -22,6 +22,7 @@ interface GameTileProps {
 /** A game in the list. */
 export function GameTile(props: GameTileProps) {
   const { card, badge, label = '新しく作る', ownSets, isCreating, isHeld, onInfo, onNew } = props;
+  const { tpls, open } = card;
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: keys have the button.
     <article class="game-tile" onClick={onInfo}>
@@ -40,9 +41,16 @@ export function GameTile(props: GameTileProps) {
         <Button dense kind="quiet" onPress={onInfo}>
           説明
         </Button>
-        <Button dense icon="plus" busy={isCreating} disabled={isHeld && !isCreating} onPress={onNew}>
-          {isCreating ? '作成中…' : label}
-        </Button>
+        {open && (
+          <Button dense icon="play" onPress={open.onPress}>
+            {open.label}
+          </Button>
+        )}
+        {tpls.length > 0 && (
+          <Button dense icon="plus" busy={isCreating} disabled={isHeld && !isCreating} onPress={onNew}>
+            {isCreating ? '作成中…' : label}
+          </Button>
+        )}
       </div>
     </article>
   );

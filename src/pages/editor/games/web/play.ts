@@ -4,6 +4,7 @@ import { rememberedHere, rememberHere } from '../../saving/browser-storage.ts';
 import { loadSets, turnToSet } from '../../sets/index.ts';
 import { pcToast } from '../../ui/index.ts';
 import { isTokenMissing, realAddress } from './addresses.ts';
+import { openRoom } from './rooms.ts';
 import { findWebGame, type WebGame } from './web-games.ts';
 
 const STORED = 'qvr.mbTouched';
@@ -11,6 +12,11 @@ const STORED = 'qvr.mbTouched';
 const played = signal(Number(rememberedHere(STORED)) || null);
 /** The set that was played last in this window. */
 export const playedSet: ReadonlySignal<number | null> = played;
+
+export function notePlayed(id: number): void {
+  played.value = id;
+  rememberHere(STORED, String(id));
+}
 
 const starting = signal<number | null>(null);
 /** The set whose game is about to open. One at a time. */
@@ -32,8 +38,8 @@ export async function playSet(set: WebSet): Promise<void> {
     pcToast(answer.message || 'このセットに切り替えられませんでした');
     return;
   }
-  played.value = set.id;
-  rememberHere(STORED, String(set.id));
-  window.open(realAddress(game.path), '_blank', 'noopener');
+  notePlayed(set.id);
+  if (game.isMulti) openRoom(game.id);
+  else window.open(realAddress(game.path), '_blank', 'noopener');
   void loadSets();
 }

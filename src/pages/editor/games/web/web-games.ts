@@ -1,4 +1,4 @@
-import { boot } from '../../boot.ts';
+import { boot, hasWebGame, multiGameById } from '../../boot.ts';
 
 /** A game of the member site that runs in a browser, and that viewers play by gifting. */
 export interface WebGame {
@@ -15,6 +15,8 @@ export interface WebGame {
   added: string;
   /** Nobody plays it on a phone: the tab for phones leaves it out. */
   isForScreens?: true;
+  /** Several play it, in a room: `openRoom` opens it, and not its path. Only the member site has such games. */
+  isMulti?: true;
 }
 
 /** The game whose number the streamer counts down. It has screens of its own in place of a gift list. */
@@ -32,6 +34,18 @@ const GAMES: readonly WebGame[] = [
     thumb: '/mobile-thumbs/quillhop-run.jpg',
     path: '/quillhop/',
     added: '2026-08-12',
+  },
+  {
+    id: 'talvessa',
+    name: 'Talvessa',
+    desc: '声まねで競うゲーム。部屋を作ると、視聴者も参加できます',
+    catchText: 'ギフトで声が変わる、声まね対決',
+    about:
+      '配信者が部屋を作り、視聴者と声まねで競います。視聴者のギフトで、声が変わったり、点が動いたりします。スマホで配信するときは、どのギフトで何が起きるかの一覧がゲームの横に出ます。',
+    thumb: '',
+    path: '/talvessa/',
+    added: '2026-11-18',
+    isMulti: true,
   },
   {
     id: 'corvimesh',
@@ -70,11 +84,33 @@ const GAMES: readonly WebGame[] = [
 
 /** Those that the account may use. */
 export function webGames(): readonly WebGame[] {
-  return boot.STUDIO_MOBILE_TAB ? GAMES.filter(({ id }) => boot.STUDIO_WEB_GAMES.includes(id)) : [];
+  return GAMES.flatMap((game) => (game.isMulti ? multiGame(game) : hasWebGame(game.id) ? game : []));
+}
+
+function multiGame(game: WebGame): WebGame | [] {
+  const { sets, url, cover } = multiGameById(game.id) ?? {};
+  return boot.STUDIO_MOBILE_TAB && sets && url ? { ...game, thumb: cover || game.thumb } : [];
 }
 
 export function findWebGame(id: unknown): WebGame | undefined {
   return webGames().find((game) => game.id === id);
+}
+
+/** Where a game says what it consists of. */
+export function declarationAddress({ id, path, isMulti }: WebGame): string {
+  return isMulti ? `/api/web/games/${encodeURIComponent(id)}/def` : `${path}game.json`;
+}
+
+/** What the site's phone page offers on its first screen. `info`: by a press it is told about, and not opened. */
+export function mobileHomeGames() {
+  return webGames().map(({ id, name, desc, catchText, thumb, isMulti = false, isForScreens = false }) => ({
+    id,
+    name,
+    catch: catchText || desc,
+    thumb,
+    multi: isMulti,
+    info: isForScreens,
+  }));
 }
 
 /** A picture that a game names, perhaps by its place in the game's own folder. Null for an emoji, which is none. */

@@ -5,7 +5,7 @@ import { sendGames } from '../../pc-games/index.ts';
 import { ask } from '../../saving/request.ts';
 import type { GameCard } from '../cards.ts';
 import { DECLARATION, GAME_RULE } from '../web/shapes.ts';
-import { gamePicture } from '../web/web-games.ts';
+import { findWebGame, gamePicture } from '../web/web-games.ts';
 
 /** What viewers can set off in a game, and with what. */
 export interface GiftPreview {
@@ -20,10 +20,12 @@ const ITEM = recordOf<GamePreviewItem>({
 });
 
 /** Null when nobody can say. */
-export async function readGiftPreview({ tpls: [choice] }: GameCard): Promise<GiftPreview | null> {
-  if (!choice) return null;
+export async function readGiftPreview({ tpls: [choice], readGifts }: GameCard): Promise<GiftPreview | null> {
+  if (readGifts) return previewOf(await readGifts());
+  if (!choice || 'robloxGame' in choice) return null;
   if ('webGame' in choice) {
-    const { path } = choice.webGame;
+    const { path, isMulti } = findWebGame(choice.webGame) ?? {};
+    if (!path || isMulti) return null;
     const answer = await ask('GET', `${path}game.json`);
     return answer.ok ? previewOf(firstRules(shaped(DECLARATION, answer.data), path)) : null;
   }

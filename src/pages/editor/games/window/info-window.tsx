@@ -1,6 +1,7 @@
 import { useEffect } from 'preact/hooks';
 import { GuideLink } from '../../frame/guide-link.tsx';
-import { Badge, Button, Window } from '../../ui/index.ts';
+import { place } from '../../frame/place.ts';
+import { Badge, Button, Icon, LinkButton, Window } from '../../ui/index.ts';
 import { type Choice, type GameCard, type GP_WHERE, gpPopOf, gpRecentAdd, isOnTrial, standingOf } from '../cards.ts';
 import { games, gpPopRead, ownSetsOf, popularity } from '../catalogue.ts';
 import { GamePicture } from '../game-picture.tsx';
@@ -19,7 +20,7 @@ interface InfoWindowProps {
 
 /** All about a game, and the set that it comes with. */
 export function InfoWindow({ card, wrong, onMade }: InfoWindowProps) {
-  const { name, desc, about, catchText, tpls } = card;
+  const { name, desc, about, catchText, tpls, open } = card;
   const preview = useGiftPreview(card);
   useEffect(() => void gpPopRead(), []);
   const [only, ...others] = tpls;
@@ -56,17 +57,26 @@ export function InfoWindow({ card, wrong, onMade }: InfoWindowProps) {
       foot={
         <>
           <p class="game-outcome">
-            <span>{`押すと「アクションセット」に${made}${onMade ? 'ができます（はじめにの画面のまま）' : 'ができて開きます'}。`}</span>
+            <span>
+              {only
+                ? `押すと「アクションセット」に${made}${onMade ? 'ができます（はじめにの画面のまま）' : 'ができて開きます'}。`
+                : open?.note}
+            </span>
             {/* In the same place, so that the button stays under the hand. */}
             {wrong ? (
               <span class="field-wrong" role="alert">
                 {wrong}
               </span>
             ) : (
-              <span>中身はあとから自由に変えられます。</span>
+              only && <span>中身はあとから自由に変えられます。</span>
             )}
           </p>
           {isSingle && only && <CreateButton card={card} choice={only} onMade={onMade} isMain />}
+          {!only && open && (
+            <Button kind="main" icon="play" onPress={open.onPress}>
+              {open.label}
+            </Button>
+          )}
           <Button kind="quiet" disabled={creation.value?.isInWindow === true} onPress={closeGameWindow}>
             閉じる
           </Button>
@@ -78,6 +88,14 @@ export function InfoWindow({ card, wrong, onMade }: InfoWindowProps) {
       {only && 'template' in only && <VideoLink template={only.template} />}
       <Tags card={card} />
       <Facts card={card} count={preview?.count} />
+      {card.where === 'pc' && !place.inProgram && (
+        <p>
+          <LinkButton outside href="/download">
+            <Icon name="download" />
+            PCアプリをダウンロード
+          </LinkButton>
+        </p>
+      )}
     </Window>
   );
 }
@@ -120,7 +138,7 @@ function Tags({ card }: { card: GameCard }) {
 }
 
 const FEW = 10;
-const PLACES: Readonly<Record<keyof typeof GP_WHERE, string>> = { pc: 'PCアプリ', web: 'ブラウザ' };
+const PLACES: Readonly<Record<keyof typeof GP_WHERE, string>> = { pc: 'PCアプリ', web: 'ブラウザ', roblox: 'Roblox' };
 
 function Facts({ card, count }: { card: GameCard; count: number | undefined }) {
   const { where, needs } = card;

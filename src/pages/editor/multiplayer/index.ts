@@ -1,0 +1,17 @@
+import { boot } from '../boot.ts';
+import { registerGames, registerRooms } from '../games/index.ts';
+import { registerPanel } from '../sets/index.ts';
+import { multiCard } from './cards.ts';
+import { answerGameWindows, openGameWindow } from './game-windows.ts';
+import { RoomCards } from './room-cards.tsx';
+
+/**
+ * Games for several players, which only the member site has. Everybody opens them by `openRoom` of the games: then this page
+ * lets the streamer in, and tells the game what gifts do.
+ */
+export function startMultiplayer(): void {
+  registerRooms(openGameWindow);
+  answerGameWindows();
+  registerGames((boot.STUDIO_MULTI_GAMES ?? []).map(multiCard));
+  registerPanel({ place: 'side', name: 'マルチプレイ', view: RoomCards }, 'ブラウザのゲーム');
+}

@@ -1,0 +1,48 @@
+import type { MultiGame } from '../../../rules/editor/games.ts';
+import { multiGameById } from '../boot.ts';
+import { openGameSettings } from '../browser-games/index.ts';
+import { findWebGame } from '../games/index.ts';
+import { GameCover } from '../pc-games/index.ts';
+import { setNeeds } from '../rule-list/index.ts';
+import { Button } from '../ui/index.ts';
+import { openGameWindow } from './game-windows.ts';
+
+/** Beside the rules: the games for several players that they drive. */
+export function RoomCards() {
+  const games = setNeeds.value.multiGames.flatMap((id) => multiGameById(id) ?? []);
+  if (games.length === 0) return null;
+  return (
+    <div class="pc-games">
+      {games.map((game) => (
+        <RoomCard key={game.id} game={game} />
+      ))}
+    </div>
+  );
+}
+
+function RoomCard({ game: { id, name, cover } }: { game: MultiGame }) {
+  return (
+    <section class="panel pc-game">
+      <GameCover name={name} picture={cover} labels={['マルチプレイ']} />
+      <p class="field-note">
+        {`このセットの行で「${name}」を選ぶと、ゲームで起きます。「部屋を作る」でゲームの窓が開き、そこで部屋を作ります。`}
+      </p>
+      <Button kind="main" icon="play" onPress={() => openGameWindow(id)}>
+        部屋を作る
+      </Button>
+      {findWebGame(id) && (
+        <div class="panel-buttons">
+          <Button
+            dense
+            kind="quiet"
+            icon="gear"
+            title="ゲーム画面のギフト一覧の見せ方"
+            onPress={() => openGameSettings(id)}
+          >
+            見せ方
+          </Button>
+        </div>
+      )}
+    </section>
+  );
+}
