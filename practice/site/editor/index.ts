@@ -1,4 +1,5 @@
 import type { Site } from '../../site.ts';
+import { mountOwnLive } from './own-live.ts';
 import { mountEditorPages } from './pages.ts';
 import { mountPreviews } from './previews.ts';
 import { mountProgramLog } from './program-log.ts';
@@ -11,9 +12,5 @@ export function mountEditor(site: Site): void {
   mountEditorPages(open, data, token);
   mountPreviews(open, data);
   mountProgramLog(app, realtime);
-
-  // The site connects to no live of its own.
-  app.get('/api/live/status', (_request, response) => {
-    response.json({ state: 'disconnected', connected: [] });
-  });
+  mountOwnLive(site);
 }

@@ -1,10 +1,12 @@
 import { startGuests } from './guests/index.tsx';
+import { startSiteLive } from './live/site/index.ts';
 import { startMultiplayer } from './multiplayer/index.ts';
 import { startRobloxGames } from './roblox-games/index.ts';
 import { startTabWristband } from './tab-wristband/index.tsx';
 
 // What only the member site's pages have. They are built with it, and the program's without.
 startGuests();
+startSiteLive();
 startTabWristband();
 startMultiplayer();
 startRobloxGames();

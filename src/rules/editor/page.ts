@@ -3,14 +3,15 @@ import type { MultiGame } from './games.ts';
 
 /** What the editor's page begins with, and how the streamer's lives stand. */
 
-/** What the streamer's lives do now. The member site gives the same page these names. */
+/** What the streamer's lives do now. */
 export type LiveStatus = {
   /** What the program connects again by itself, after a drop or a restart. */
   returning?: readonly Platform[];
 } & (
   | { state: 'disconnected'; connected: readonly { platform: Platform }[] }
   | {
-      state: 'connected';
+      /** "in-program": to the member site's page. The site itself is connected to nothing then. */
+      state: 'connected' | 'in-program';
       /** The one whose set runs comes first. */
       connected: readonly { platform: Platform }[];
       /** Its set, by the id that the list of sets has. Null when that one doesn't know it. Both are the same. */
@@ -18,8 +19,30 @@ export type LiveStatus = {
       liveSetId: string | null;
       liveSetName?: string;
       gameMismatch: SetMismatch | null;
+      /** The live can go on with another set, which the program doesn't offer. */
+      liveSetSwitchable?: boolean;
+      liveSetGone?: boolean;
     }
 );
+
+/** What the member site answers to the same question. It connects by itself, or knows that the program is live. */
+export interface SiteLiveStatus {
+  /** "app_takeover": the program has gone live in its place. */
+  state?: 'disconnected' | 'connecting' | 'connected' | 'reconnecting' | 'error' | 'app_takeover';
+  connected?: readonly { platform: Platform }[];
+  /** The one that is being connected. Without it TikTok. */
+  platform?: Platform;
+  appPresent?: boolean;
+  appBroadcasting?: boolean;
+  setId?: string | number | null;
+  liveSetId?: string | number | null;
+  liveSetName?: string;
+  liveSetSwitchable?: boolean;
+  liveSetGone?: boolean;
+  gameMismatch?: SetMismatch | null;
+  avatarUrl?: string;
+  message?: string;
+}
 
 /** The Minecraft world of another set runs, and commands go there. The ids are this machine's. */
 export interface SetMismatch {

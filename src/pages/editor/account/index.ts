@@ -9,7 +9,7 @@ export { AccountButton, openSiteSetup, registerAccountBox } from './account-pane
 export { Box as AccountBox } from './box.tsx';
 export { handleOf } from './channel-names.ts';
 export { editedBox } from './drafts.ts';
-export { channelOf, loadProfile, profile } from './profile.ts';
+export { applyAccountAvatar, channelOf, loadProfile, profile } from './profile.ts';
 export { saveChannelIdReq, savePlayerName } from './save-one.ts';
 export { SiteLogo, SiteRow } from './site-row.tsx';
 export { offeredSites, SITES } from './sites.ts';

@@ -3,7 +3,7 @@ import { createRef } from 'preact';
 import { channelOf, offeredSites } from '../account/index.ts';
 import { setTopTab } from '../frame/tabs.ts';
 import { type NextStep, setHomeView } from '../home/index.ts';
-import { isConnecting, live, liveSites, returningSites } from '../live/index.ts';
+import { isConnecting, isOnAir, live, returningSites } from '../live/index.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
 import { mark, progress, setStyle } from './progress.ts';
 import {
@@ -31,7 +31,7 @@ export const firstSite = computed(() => offeredSites.find(channelOf));
 export const facts = computed<Facts>(() => ({
   ...progress.value,
   hasSite: firstSite.value !== undefined,
-  isLive: liveSites(live.value).length > 0 || isConnecting(live.value) || returningSites(live.value).length > 0,
+  isLive: isOnAir(live.value) || isConnecting(live.value) || returningSites(live.value).length > 0,
 }));
 export const road = computed(() => flowState(facts.value));
 
@@ -101,7 +101,7 @@ const hasBeenLive = signal(false);
 export function followFirstLive(): void {
   hasBeenLive.value = remembered(CONNECTED) === '1';
   effect(() => {
-    if (liveSites(live.value).length === 0) return;
+    if (!isOnAir(live.value)) return;
     hasBeenLive.value = true;
     remember(CONNECTED, '1');
   });

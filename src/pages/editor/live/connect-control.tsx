@@ -1,4 +1,4 @@
-import type { Platform } from '../../../rules/platforms.ts';
+import { PLATFORMS, type Platform } from '../../../rules/platforms.ts';
 import { channelOf, offeredSites, SITES } from '../account/index.ts';
 import { place } from '../frame/place.ts';
 import { isServerAway } from '../frame/server-events.ts';
@@ -9,7 +9,7 @@ import { type ButtonState, buttonState, liveSites, returningSites } from './live
 /** Whether the streamer is live, seen at one look and changed with one press. The gear leads to each site alone. */
 export function ConnectControl() {
   const liveNow = liveSites(live.value);
-  const ready = offeredSites.filter(channelOf);
+  const ready: Platform[] = place.isGuest ? ['tiktok'] : offeredSites.filter(channelOf);
   // Without the program no gift arrives, whatever was read last.
   const look = isServerAway.value
     ? 'reading'
@@ -24,13 +24,13 @@ export function ConnectControl() {
         <button
           type="button"
           class="connect-main"
-          title={main.title}
+          title={place.isGuest ? 'ログインして TikTok につなぐ' : main.title}
           disabled={!main.press}
           // The second half of a double press would give up what the first one began.
           onClick={(event) => event.detail < 2 && press()}
         >
           {look === 'connecting' && <span class="ring" />}
-          {look === 'live' && <span class="connect-dot" />}
+          {(look === 'live' || look === 'program') && <span class="connect-dot" />}
           {look !== 'connecting' && (
             <span class="connect-logos">
               {offeredSites
@@ -56,7 +56,7 @@ export function ConnectControl() {
       >
         {(close) => (
           <ul class="connect-menu">
-            {offeredSites.map((site) => (
+            {(place.isGuest ? PLATFORMS : offeredSites).map((site) => (
               <SiteRow key={site} site={site} close={close} />
             ))}
           </ul>
@@ -79,6 +79,11 @@ const MAIN_BUTTONS: Readonly<Record<ButtonState, MainButton | null>> = {
   idle: { text: '配信に接続', press: connectEverything },
   connecting: { text: '接続中…', title: '押すとやめます', press: () => stopConnecting() },
   live: { text: '配信中', press: () => askAndCut('all') },
+  program: {
+    text: 'PCアプリで配信中',
+    title: 'PCアプリで配信中（押すとこちらでつなぎ直せます）',
+    press: () => doToggleService('tiktok'),
+  },
 };
 
 function Logo({ site, isLive }: { site: Platform; isLive?: boolean | undefined }) {
@@ -97,7 +102,7 @@ function Logo({ site, isLive }: { site: Platform; isLive?: boolean | undefined }
 
 function SiteRow({ site, close }: { site: Platform; close(): void }) {
   const { connecting, queue } = live.value;
-  const channel = channelOf(site);
+  const channel = place.isGuest ? '' : channelOf(site);
   const is = liveSites(live.value).includes(site)
     ? 'live'
     : connecting?.site === site || queue.includes(site) || returningSites(live.value).includes(site)
@@ -111,7 +116,15 @@ function SiteRow({ site, close }: { site: Platform; close(): void }) {
       <Logo site={site} />
       <span class="connect-name">
         {SITES[site].name}
-        <small>{channel ? <span data-no-i18n>{channel}</span> : 'まだ登録していません'}</small>
+        <small>
+          {channel ? (
+            <span data-no-i18n>{channel}</span>
+          ) : place.isGuest ? (
+            'ログインが必要です'
+          ) : (
+            'まだ登録していません'
+          )}
+        </small>
       </span>
       <Button
         dense

@@ -1,4 +1,5 @@
 import { computed, effect } from '@preact/signals';
+import type { ComponentType } from 'preact';
 import { isServerAway } from '../frame/server-events.ts';
 import { topTab } from '../frame/tabs.ts';
 import { tally } from '../frame/tally.ts';
@@ -6,7 +7,8 @@ import { switchGame } from '../minecraft/index.ts';
 import { currentSetId, isSetShown, openSet, setInUse, setMarks, sets } from '../sets/index.ts';
 import { Band } from '../ui/index.ts';
 import { live } from './live.ts';
-import { nameInUse, stateBand } from './state-band.ts';
+import { isOnAir } from './live-state.ts';
+import { type Circumstances, nameInUse, stateBand } from './state-band.ts';
 
 /** Whether the live, the open set and the running game fit together, and what puts it right. */
 
@@ -24,13 +26,13 @@ const band = computed(() => stateBand(circumstances.value));
 export function showWhatFits(): void {
   effect(() => {
     const { status } = live.value;
-    const connected = (status?.state === 'connected' && Number(status.liveSetId)) || null;
+    const connected = (status && status.state !== 'disconnected' && Number(status.liveSetId)) || null;
     const marks = setMarks.peek();
     if (marks.connected !== connected) setMarks.value = { ...marks, connected };
   });
   effect(() => {
     const isBroken = band.value?.kind === 'red' || isServerAway.value;
-    tally.value = isBroken ? 'broken' : live.value.status?.state === 'connected' ? 'live' : 'off';
+    tally.value = isBroken ? 'broken' : isOnAir(live.value) ? 'live' : 'off';
   });
 }
 
@@ -39,8 +41,16 @@ export function BandOnTop() {
   return isSetSeen.value ? null : <StateBand />;
 }
 
+let SiteBand: ComponentType<{ all: Circumstances; onOpen(): unknown }> | undefined;
+
+/** At the member site there is another way to put it right. */
+export function registerBand(view: NonNullable<typeof SiteBand>): void {
+  SiteBand = view;
+}
+
 export function StateBand() {
   if (!band.value) return null;
+  if (SiteBand) return <SiteBand all={circumstances.value} onOpen={openUsingSet} />;
   const { kind, title, text, button } = band.value;
   const onPress = kind === 'red' ? fixGameMismatch : openUsingSet;
   return <Band kind={kind} title={title} text={text} action={{ label: button, onPress }} />;
@@ -49,7 +59,7 @@ export function StateBand() {
 /** Ends the game that runs and starts the live set's. The band stays until the server finds that they fit. */
 async function fixGameMismatch() {
   const { status } = live.value;
-  const setId = status?.state === 'connected' && status.gameMismatch?.actionSetId;
+  const setId = status && status.state !== 'disconnected' && status.gameMismatch?.actionSetId;
   if (setId) await switchGame(setId);
 }
 

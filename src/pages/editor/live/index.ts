@@ -9,7 +9,8 @@ export { ConnectControl } from './connect-control.tsx';
 export { DisconnectBanner } from './disconnect-banner.tsx';
 export { BandOnTop } from './fitting.tsx';
 export { doToggleService, live } from './live.ts';
-export { isConnecting, liveSites, returningSites } from './live-state.ts';
+export { isConnecting, isOnAir, liveSites, returningSites } from './live-state.ts';
+export { switchLiveSetTo } from './site/live-set.ts';
 
 export function startLive(): void {
   followLive();

@@ -8,8 +8,10 @@ import type { Platform } from '../../../rules/platforms.ts';
 export interface LiveState {
   /** The server's last word; null before the first. */
   status: LiveStatus | null;
-  /** The site whose turn it is, and until when that may take. */
-  connecting: { site: Platform; until: number } | null;
+  /** The site whose turn it is. Each turn has a record of its own. */
+  connecting: { site: Platform } | null;
+  /** How long it may take. */
+  until: number;
   /** Those that come after it. */
   queue: readonly Platform[];
   /** The streamer is ending a live: that it ends is no news. */
@@ -21,13 +23,19 @@ export interface LiveState {
 export const NOTHING_KNOWN: LiveState = {
   status: null,
   connecting: null,
+  until: 0,
   queue: [],
   isCutting: false,
   hasDropped: false,
 };
 
 /** To find out whether somebody is live takes up to 20 s. */
-const LONGEST_CONNECT_MS = 30_000;
+export const LONGEST_CONNECT_MS = 30_000;
+
+/** The streamer is live, perhaps not by whom this page asks. */
+export function isOnAir({ status }: LiveState): boolean {
+  return status !== null && status.state !== 'disconnected';
+}
 
 export function liveSites({ status }: LiveState): readonly Platform[] {
   return status?.connected.map(({ platform }) => platform) ?? [];
@@ -44,13 +52,14 @@ export function isConnecting({ connecting, queue }: LiveState): boolean {
 }
 
 /** What the button in the header is there for. "reading": it isn't known yet what there is to connect. */
-export type ButtonState = 'reading' | 'unset' | 'idle' | 'connecting' | 'live';
+export type ButtonState = 'reading' | 'unset' | 'idle' | 'connecting' | 'live' | 'program';
 
 /** `sites`: those with a channel; null while that isn't known. */
 export function buttonState(state: LiveState, sites: readonly Platform[] | null): ButtonState {
   if (isConnecting(state)) return 'connecting';
   if (liveSites(state).length > 0) return 'live';
   if (returningSites(state).length > 0) return 'connecting';
+  if (isOnAir(state)) return 'program';
   if (!sites || !state.status) return 'reading';
   return sites.length > 0 ? 'idle' : 'unset';
 }
@@ -85,14 +94,14 @@ export function takeStatus(state: LiveState, status: LiveStatus, now: number): L
   const next = { ...state, status };
   const isWanted = state.isCutting && returningSites(next).length === 0;
   const wasLive = state.hasDropped || liveSites(state).length > 0;
-  const hasDropped = wasLive && !isWanted && liveSites(next).length === 0;
+  const hasDropped = wasLive && !isWanted && !isOnAir(next);
   return lookForOutcome({ ...next, hasDropped }, now);
 }
 
 /** The next site has its turn when the one before it is live, or has had its time. */
 export function lookForOutcome(state: LiveState, now: number): LiveState {
-  const { connecting } = state;
-  const isOver = connecting && (now >= connecting.until || liveSites(state).includes(connecting.site));
+  const { connecting, until } = state;
+  const isOver = connecting && (now >= until || liveSites(state).includes(connecting.site));
   return isOver ? takeNext(state, now) : state;
 }
 
@@ -100,7 +109,7 @@ export function lookForOutcome(state: LiveState, now: number): LiveState {
 export function takeNext(state: LiveState, now: number): LiveState {
   const live = liveSites(state);
   const [site, ...queue] = state.queue.filter((one) => !live.includes(one));
-  return { ...state, connecting: site ? { site, until: now + LONGEST_CONNECT_MS } : null, queue };
+  return { ...state, connecting: site ? { site } : null, until: now + LONGEST_CONNECT_MS, queue };
 }
 
 /** What has become of the lives when all have ended, and not by the streamer's will. Only "lost" asks for a press. */

@@ -1,16 +1,16 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { LiveStatus } from '../../../rules/editor/page.ts';
+import type { LiveStatus, SiteLiveStatus } from '../../../rules/editor/page.ts';
 import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
 import { channelOf, offeredSites, openSiteSetup } from '../account/index.ts';
-import { signInFirst } from '../frame/place.ts';
+import { place, signInFirst } from '../frame/place.ts';
 import { onServerEvent } from '../frame/server-events.ts';
-import { ask, failureText } from '../saving/request.ts';
+import { type Answer, ask, failureText } from '../saving/request.ts';
 import { appConfirm, pcToast, TX } from '../ui/index.ts';
 import {
   connectAll,
   isConnecting,
+  isOnAir,
   type LiveState,
-  liveSites,
   lookForOutcome,
   NOTHING_KNOWN,
   pressOn,
@@ -29,13 +29,37 @@ const STATUS_LIMIT_MS = 5000;
 const state = signal(NOTHING_KNOWN);
 export const live: ReadonlySignal<LiveState> = state;
 
+/** What the program and the member site do each in their own way. */
+interface Host {
+  takeStatus(state: LiveState, answer: LiveStatus | SiteLiveStatus, now: number): LiveState;
+  /**
+   * Null: how it goes is in the status. Else why it doesn't, or nothing when the streamer knows. `isWanted`: the streamer
+   * hasn't given up meanwhile.
+   */
+  connect(site: Platform, isWanted: () => boolean): Promise<string | null>;
+}
+
+let host: Host = {
+  takeStatus,
+  async connect(site) {
+    const answer = await requestConnect(site);
+    return answer.ok && answer.data.state === 'connecting' ? null : whyNotConnected(answer);
+  },
+};
+
+/** For the member site's page. */
+export function followLiveAt(site: Host): void {
+  host = site;
+  void readStatus();
+}
+
 let asked = 0;
 let told = 0;
 let poll: ReturnType<typeof setTimeout> | undefined;
 
 export function followLive(): void {
   onServerEvent<StatusNews>('statusUpdate', followNews);
-  void readStatus();
+  if (place.inProgram) void readStatus();
 }
 
 interface StatusNews {
@@ -55,21 +79,21 @@ function followNews({ status, reason, message }: StatusNews) {
   else void readStatus(reason === 'unexpected');
 }
 
-async function readStatus(hasDropped = false): Promise<void> {
+export async function readStatus(hasDropped = false): Promise<void> {
   const mine = ++asked;
   clearTimeout(poll);
-  const answer = await ask<LiveStatus>('GET', '/api/live/status', { limitMs: STATUS_LIMIT_MS });
+  const answer = await ask<LiveStatus | SiteLiveStatus>('GET', '/api/live/status', { limitMs: STATUS_LIMIT_MS });
   // A later question may have its answer already.
   if (mine > told) {
     const now = Date.now();
     // Without an answer all stays as it was known last.
     if (answer.ok) told = mine;
     const known = hasDropped ? { ...state.value, hasDropped } : state.value;
-    become(answer.ok ? takeStatus(known, answer.data, now) : lookForOutcome(state.value, now));
+    become(answer.ok ? host.takeStatus(known, answer.data, now) : lookForOutcome(state.value, now));
   }
   clearTimeout(poll);
   const { value } = state;
-  if (liveSites(value).length > 0 || isConnecting(value) || returningSites(value).length > 0) {
+  if (isOnAir(value) || isConnecting(value) || returningSites(value).length > 0) {
     poll = setTimeout(() => readStatus(), POLL_MS);
   }
 }
@@ -87,19 +111,36 @@ function become(next: LiveState) {
 }
 
 async function connect(turn: NonNullable<LiveState['connecting']>) {
-  const { site } = turn;
-  // Without a platform the server takes it for TikTok.
-  const body = { channelId: channelOf(site) ?? '', ...(site !== 'tiktok' && { platform: site }) };
-  const answer = await ask<{ state?: string; message?: string }>('POST', '/api/live/connect', { body });
-  if (state.value.connecting !== turn) return;
-  if (answer.ok && answer.data.state === 'connecting') {
-    // How it goes is in the status.
+  const isWanted = () => state.value.connecting === turn;
+  const whyNot = await host.connect(turn.site, isWanted);
+  if (!isWanted()) return;
+  if (whyNot === null) {
     void readStatus();
     return;
   }
-  const text = answer.status ? '接続に失敗' : '接続に失敗しました';
-  pcToast((answer.ok && answer.data.message) || failureText(answer, text));
+  if (whyNot) pcToast(whyNot);
   become(takeNext(state.value, Date.now()));
+}
+
+export interface ConnectAnswer {
+  state?: string;
+  message?: string;
+}
+
+export function requestConnect(site: Platform, more?: object): Promise<Answer<ConnectAnswer>> {
+  // Without a platform the server takes it for TikTok.
+  const body = { channelId: channelOf(site) ?? '', ...(site !== 'tiktok' && { platform: site }), ...more };
+  return ask('POST', '/api/live/connect', { body });
+}
+
+export function whyNotConnected(answer: Answer<ConnectAnswer>): string {
+  const text = answer.status ? '接続に失敗' : '接続に失敗しました';
+  return (answer.ok && answer.data.message) || failureText(answer, text);
+}
+
+/** The site whose turn it is has so long from now on. */
+export function giveTime(ms: number): void {
+  become({ ...state.value, until: Date.now() + ms });
 }
 
 /** Every site that has a channel and isn't live. */

@@ -9,7 +9,7 @@ export interface StateBand {
   button: string;
 }
 
-interface Circumstances {
+export interface Circumstances {
   status: LiveStatus | null;
   sets: readonly WebSet[];
   /** The set that the streamer looks at. */
@@ -20,7 +20,7 @@ interface Circumstances {
 
 /** What doesn't fit together in a live. Another set's game weighs more than another open set. */
 export function stateBand({ status, sets, openSet, setInUse }: Circumstances): StateBand | null {
-  if (status?.state !== 'connected') return null;
+  if (!status || status.state === 'disconnected') return null;
   const { gameMismatch } = status;
   if (gameMismatch) {
     const { actionSetName, runningSetName } = gameMismatch;
@@ -43,6 +43,7 @@ export function stateBand({ status, sets, openSet, setInUse }: Circumstances): S
 }
 
 export function nameInUse({ status, sets, setInUse }: Omit<Circumstances, 'openSet'>): string {
-  const live = status?.state === 'connected' && Number(status.liveSetId) === setInUse ? status.liveSetName : '';
+  const isLive = status && status.state !== 'disconnected' && Number(status.liveSetId) === setInUse;
+  const live = isLive ? status.liveSetName : '';
   return live || sets.find(({ id }) => id === setInUse)?.name || 'セット';
 }

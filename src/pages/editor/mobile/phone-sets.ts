@@ -25,7 +25,7 @@ export function dayText(time: string, now: Date): string {
 
 /** The set that the live is tied to. Null while nothing is live. */
 export function liveSetOf(status: LiveStatus | null): { id: number; name: string } | null {
-  if (status?.state !== 'connected' || !status.liveSetId) return null;
+  if (!status || status.state === 'disconnected' || !status.liveSetId) return null;
   return { id: Number(status.liveSetId), name: status.liveSetName || '配信中のセット' };
 }
 

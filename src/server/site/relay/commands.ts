@@ -113,10 +113,15 @@ function siteCommands(
       failed: '[overlay-relay] onStopTiktok 失敗',
       run() {
         const { LOCAL_STREAMER_ID } = services.account;
+        if (LOCAL_STREAMER_ID === null) return undefined;
+        const { connectionManager, connections } = services;
         const username = localUsername();
-        if (LOCAL_STREAMER_ID === null || !services.connections.primaryOf(username)) return undefined;
-        emitLog('📱 web/スマホで配信するため、アプリのTikTok接続を切りました', username);
-        services.connectionManager.disconnectTikTokCore(LOCAL_STREAMER_ID, username);
+        // What has dropped would be back in a moment, beside the other device.
+        if (connections.primaryOf(username) || connectionManager.returning(username).length > 0) {
+          emitLog('📱 web/スマホで配信するため、アプリのTikTok接続を切りました', username);
+        }
+        // Also one that has just been pressed.
+        connectionManager.disconnectTikTokCore(LOCAL_STREAMER_ID, username);
         return undefined;
       },
     },

@@ -1,4 +1,5 @@
 /** What goes on, or wants a look. */
+import type { ComponentChildren } from 'preact';
 import { Icon } from '../icon.tsx';
 import { usePress } from '../use-press.ts';
 
@@ -8,9 +9,11 @@ interface BandProps {
   text: string;
   /** What puts it right. */
   action?: { label: string; onPress(): unknown } | undefined;
+  /** After it: where else it leads. */
+  children?: ComponentChildren;
 }
 
-export function Band({ kind, title, text, action }: BandProps) {
+export function Band({ kind, title, text, action, children }: BandProps) {
   const press = usePress(() => action?.onPress());
   return (
     <div class={`band band-${kind}`} role="status">
@@ -24,6 +27,7 @@ export function Band({ kind, title, text, action }: BandProps) {
           {action.label}
         </button>
       )}
+      {children}
     </div>
   );
 }

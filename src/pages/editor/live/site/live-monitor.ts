@@ -1,0 +1,17 @@
+import { showLiveMonitor } from '../../frame/live-monitor.tsx';
+
+const ADDRESS = '/sub';
+const WINDOW = 'qvrLiveMonitor';
+
+/** The site's page that shows the live as it runs, in a window of its own. */
+export async function findMonitorHere(): Promise<void> {
+  const answer = await fetch(ADDRESS, { method: 'HEAD', cache: 'no-store' }).catch(() => null);
+  if (!answer?.ok) return;
+  showLiveMonitor(ADDRESS, (event) => {
+    const opened = open(ADDRESS, WINDOW, 'width=1280,height=760');
+    // Else the link itself leads there.
+    if (!opened) return;
+    opened.focus();
+    event.preventDefault();
+  });
+}

@@ -1,0 +1,124 @@
+/** The streamer goes live from a browser at the member site, while the program may be live or about to be. */
+import type { Page } from 'playwright-core';
+import { beforeEach, expect, test } from 'vitest';
+import { startPracticeTiktok } from '../../practice/tiktok.ts';
+import { usePractice } from '../browser.ts';
+import { startStreamer } from '../streamer.ts';
+import { AT_GAMES, hands } from './studio.ts';
+
+const site = usePractice(async () => {
+  const tiktok = await startPracticeTiktok();
+  const streamer = await startStreamer({ ...tiktok, profile: { tiktokId: 'practice' } });
+  return {
+    streamer,
+    tiktok,
+    url: streamer.site.url,
+    kept: AT_GAMES,
+    async close() {
+      await streamer.close();
+      await tiktok.close();
+    },
+  };
+});
+
+const CUT = '📱 web/スマホで配信するため、アプリのTikTok接続を切りました';
+const ENDURANCE = 'はじめてのマイクラ耐久（5勝で終われる）';
+const TALK = '雑談と罰ゲーム';
+
+const openSite = async () => hands(await site.open('/auth/google/web', { width: 1280, height: 900 }));
+const button = async (page: Page) => (await page.locator('.connect-main').textContent())?.replace(/TikTok.*/, '');
+const connects = () => site.practice.streamer.site.requests.filter(({ path }) => path === '/api/live/connect');
+
+async function goLiveInProgram() {
+  const { streamer } = site.practice;
+  await streamer.ask('live/connect', { channelId: '@practice', platform: 'tiktok' });
+  await streamer.isLive('connected');
+}
+
+beforeEach(() => {
+  const { streamer } = site.practice;
+  streamer.told.length = 0;
+  streamer.site.requests.length = 0;
+});
+
+test('a live of the program is handed over with one press, and the program says so', async () => {
+  const { streamer, tiktok } = site.practice;
+  await goLiveInProgram();
+  const { page, press, news } = await openSite();
+  await expect.poll(() => button(page)).toBe('PCアプリで配信中');
+
+  await press('PCアプリで配信中');
+  await press('キャンセル');
+  await expect.poll(() => button(page)).toBe('PCアプリで配信中');
+  expect(tiktok.lines).toBe(1);
+
+  await press('PCアプリで配信中');
+  await press('アプリの接続を切って繋ぐ');
+  await expect.poll(() => tiktok.lines).toBe(0);
+  expect(streamer.told.join('\n')).toContain(CUT);
+  // Until the program has let go, the press is under way.
+  expect(await button(page)).toContain('接続中…');
+  await expect.poll(() => button(page)).toBe('配信中');
+  expect(connects().map(({ body }) => body)).toEqual([
+    { channelId: 'practice', forceWeb: false },
+    { channelId: 'practice', forceWeb: false },
+    { channelId: 'practice', forceWeb: true },
+  ]);
+
+  // And back: that the program takes over is no drop.
+  await goLiveInProgram();
+  await expect.poll(() => button(page)).toBe('PCアプリで配信中');
+  expect(await news()).not.toContain('切断されました');
+});
+
+test('a program that is about to be back gives up as well', async () => {
+  const { streamer, tiktok } = site.practice;
+  await goLiveInProgram();
+  tiktok.live = false;
+  tiktok.drop();
+  await expect.poll(() => streamer.ask('live/status')).toMatchObject({ returning: ['tiktok'] });
+
+  const { page, press } = await openSite();
+  await press('配信に接続');
+  await press('このままwebで接続');
+  await expect.poll(() => streamer.told.join('\n')).toContain(CUT);
+  expect(await streamer.ask('live/status')).toEqual({ state: 'disconnected', connected: [] });
+  await expect.poll(() => button(page)).toBe('配信中');
+  tiktok.startStream();
+});
+
+test('a live of the site can go on with the set that is open, also when its own is deleted', async () => {
+  const { site: member } = site.practice.streamer;
+  const idOf = (name: string) => member.data.rows('sets').find((set) => set.name === name)?.id;
+  member.data.saveAccount('open_set', { id: idOf(ENDURANCE) });
+  await fetch(`${member.url}/api/live/connect`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${member.token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ forceWeb: true }),
+  });
+  const { page, press, news, openSet, goBack, onCard, choose } = await openSite();
+  await openSet(TALK);
+  await expect.poll(news).toContain(`配信で使われているのは「${ENDURANCE}」です（このセットのギフトの演出は出ません）`);
+  await press(`${ENDURANCE} を開く`);
+  await expect.poll(news).not.toContain('使われていません');
+  await goBack();
+  await openSet(TALK);
+
+  member.answer('/api/live/live-set', { status: 409, json: { ok: false, message: 'いまは切り替えられません' } });
+  await press('配信をこのセットに切り替える');
+  await page.getByText('切り替えできませんでした: いまは切り替えられません').waitFor();
+  await press('OK');
+  member.answer('/api/live/live-set', null);
+  await press('配信をこのセットに切り替える');
+  await expect.poll(news).toContain(`配信を「${TALK}」に切り替えました`);
+  await expect.poll(news).not.toContain('使われていません');
+
+  await goBack();
+  await onCard(TALK, 'ほかの操作');
+  await choose('削除');
+  await press('削除する');
+  await openSet(ENDURANCE);
+  await expect.poll(news).toContain('配信でつないでいたセットは 消されています');
+  await press('配信をこのセットに切り替える');
+  await expect.poll(news).toContain(`配信を「${ENDURANCE}」に切り替えました`);
+});
