@@ -96,7 +96,7 @@ test('a live of the site can go on with the set that is open, also when its own 
     headers: { authorization: `Bearer ${member.token}`, 'content-type': 'application/json' },
     body: JSON.stringify({ forceWeb: true }),
   });
-  const { page, press, news, openSet, goBack, onCard, choose } = await openSite();
+  const { page, press, news, openSet, goBack, onCard } = await openSite();
   await openSet(TALK);
   await expect.poll(news).toContain(`配信で使われているのは「${ENDURANCE}」です（このセットのギフトの演出は出ません）`);
   await press(`${ENDURANCE} を開く`);
@@ -114,8 +114,7 @@ test('a live of the site can go on with the set that is open, also when its own 
   await expect.poll(news).not.toContain('使われていません');
 
   await goBack();
-  await onCard(TALK, 'ほかの操作');
-  await choose('削除');
+  await onCard(TALK, '削除');
   await press('削除する');
   await openSet(ENDURANCE);
   await expect.poll(news).toContain('配信でつないでいたセットは 消されています');
