@@ -46,8 +46,11 @@ export type GameEffect = Readonly<{
   kind?: string;
   emoji?: string;
   tier?: number;
-  /** A picture's address. */
+  /** A picture's address. In older files an emoji. */
   icon?: string;
+  /** The same, perhaps with several frames side by side. */
+  img?: string;
+  imgFrames?: number;
   short?: string;
   desc?: string;
   /** What a rule can say about it. */

@@ -4,4 +4,4 @@ export { Field, GameFields } from './fields.tsx';
 export { GameStage } from './game-stage.tsx';
 export type { GiftListHandle, GiftListScript } from './gift-list-script.ts';
 export { createGameSettings, type GameSettings, gameSettings, settingsAddress } from './settings.ts';
-export { effectChoices, isListShown } from './values.ts';
+export { effectChoices, isListShown, sidesOf } from './values.ts';

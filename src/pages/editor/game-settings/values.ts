@@ -54,23 +54,32 @@ export function screenOf(declaration: GameDeclaration | null): { width: number; 
   return { width: Math.trunc(numberOr(w, 0)) || 540, height: Math.trunc(numberOr(h, 0)) || 960 };
 }
 
-const TWO_SIDES: readonly EffectGroup[] = [
+const TWO_SIDES = [
   { k: 'assist', label: 'お助け', mark: '▲' },
   { k: 'sabotage', label: '妨害', mark: '▼' },
-];
+] as const;
+
+/** What helps the streamer, and what hinders him. */
+export function sidesOf({ groups = [] }: GameDeclaration): readonly Required<EffectGroup>[] {
+  const named = groups.filter(({ k }) => k).slice(0, 2);
+  if (named.length < 2) return TWO_SIDES;
+  return TWO_SIDES.map(({ label, mark }, side) => ({
+    k: named[side]?.k ?? '',
+    label: named[side]?.label || label,
+    mark: named[side]?.mark || mark,
+  }));
+}
 
 /** What viewers can set off, to choose from: side by side, and last what is on neither side. */
-export function effectChoices({ groups = [], effects = [] }: GameDeclaration) {
-  const named = groups.filter(({ k }) => k).slice(0, 2);
-  const sides = named.length === 2 ? named : TWO_SIDES;
+export function effectChoices(declaration: GameDeclaration) {
+  const { effects = [] } = declaration;
+  const sides = sidesOf(declaration);
   const choicesOf = (group: string, isIn: (kind: string | undefined) => boolean) =>
     effects
       .filter(({ kind }) => isIn(kind))
       .map(({ k, emoji, label }) => ({ value: k, label: emoji ? `${emoji} ${label}` : label, group }));
   return [
-    ...sides.flatMap(({ k, label, mark }, side) =>
-      choicesOf(`${mark || TWO_SIDES[side]?.mark} ${label || TWO_SIDES[side]?.label}`, (kind) => kind === k),
-    ),
+    ...sides.flatMap(({ k, label, mark }) => choicesOf(`${mark} ${label}`, (kind) => kind === k)),
     ...choicesOf('その他', (kind) => !sides.some(({ k }) => k === kind)),
   ];
 }

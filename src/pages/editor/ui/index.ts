@@ -12,6 +12,7 @@ export { TextField } from './fields/text-field.tsx';
 export { Menu, type MenuItem } from './floating/menu.tsx';
 export { Modal, topModal } from './floating/modal.tsx';
 export { appAlert, appChoice, appConfirm, Questions } from './floating/questions.tsx';
+export { Sheet } from './floating/sheet.tsx';
 export { addNotice, pcToast, Toast } from './floating/toast.tsx';
 export { Window } from './floating/window.tsx';
 export { Icon, type IconName } from './icon.tsx';

@@ -29,8 +29,8 @@ const FIELD = recordOf<GameField>({
 });
 const EFFECT = recordOf<GameEffect>({
   ...each(text, 'k', 'label'),
-  ...each(maybe(text), 'kind', 'emoji', 'icon', 'short', 'desc'),
-  tier: maybe(number),
+  ...each(maybe(text), 'kind', 'emoji', 'icon', 'img', 'short', 'desc'),
+  ...each(maybe(number), 'tier', 'imgFrames'),
   params: maybe(listOf(SEND_GAME_PARAM)),
 });
 
