@@ -1,7 +1,7 @@
 /** The wristband at the member site: a tab of the browser holds it, and plays what the site's own live sends. */
 import { expect, test } from 'vitest';
 import { startPracticeSite } from '../../practice/site.ts';
-import { usePractice } from '../browser.ts';
+import { inPage, usePractice } from '../browser.ts';
 import { AT_GAMES, hands } from './studio.ts';
 
 const pages = usePractice(async () => {
@@ -16,7 +16,8 @@ const pages = usePractice(async () => {
       params_json: { steps },
     });
   rule(901, 'Rose', [buzz(40)]);
-  rule(902, 'Galaxy', [buzz(50), { type: 'wait', sec: 600 }, buzz(60)]);
+  const wait = (sec: number) => ({ type: 'wait', sec });
+  rule(902, 'Galaxy', [buzz(50), wait(1), buzz(55), wait(600), buzz(60)]);
   return { site, name: String(set.name), url: site.url, kept: AT_GAMES, close: site.close };
 });
 
@@ -45,8 +46,13 @@ test('a gift buzzes the wristband that the tab holds, and a cancel ends it', asy
   // The first says that the wristband is there.
   expect(strengths()).toEqual([30, 40]);
 
+  // As in a tab behind the game: its own timers go off once a minute.
+  await inPage(
+    page,
+    '(own => { window.setTimeout = (run, ms, ...data) => own(run, ms && 60_000, ...data) })(setTimeout)',
+  );
   const galaxy = press('site:gift', { name: 'Galaxy' });
-  await expect.poll(strengths).toEqual([30, 40, 50]);
+  await expect.poll(strengths).toEqual([30, 40, 50, 55]);
   await press('site:stop');
   expect(await galaxy).toBe('腕輪は最後まで動きませんでした');
 
@@ -55,5 +61,5 @@ test('a gift buzzes the wristband that the tab holds, and a cancel ends it', asy
   await editor.onPanel('Pavlok', '試す（弱い振動）');
   await expect.poll(editor.beside).toContain('Pavlok の接続が切れました');
   await expect.poll(() => press('site:gift', { name: 'Rose' })).toContain('タブがありません');
-  expect(strengths().filter((strength) => strength > 50)).toEqual([]);
+  expect(strengths().filter((strength) => strength > 55)).toEqual([]);
 });

@@ -7,20 +7,27 @@ const TIMERS = 'onmessage = ({ data: [id, ms] }) => setTimeout(postMessage, ms, 
 /** A longer timer goes off at once. */
 const LONGEST_MS = 2 ** 31 - 1;
 
-export function createClock(): (ms: number) => Promise<void> {
-  const worker = new Worker(URL.createObjectURL(new Blob([TIMERS], { type: 'text/javascript' })));
-  const waiting = new Map<number, () => void>();
-  let lastId = 0;
-  worker.onmessage = ({ data: id }: MessageEvent<number>) => {
+const waiting = new Map<number, () => void>();
+let lastId = 0;
+let worker: Worker | null = null;
+
+export function wait(wished: number): Promise<void> {
+  worker ??= startWorker();
+  const id = ++lastId;
+  const ms = Math.min(wished, LONGEST_MS);
+  worker.postMessage([id, ms]);
+  return new Promise((resolve) => {
+    waiting.set(id, resolve);
+    // Late is better than never, should the browser have refused the worker.
+    setTimeout(resolve, ms);
+  });
+}
+
+function startWorker(): Worker {
+  const started = new Worker(URL.createObjectURL(new Blob([TIMERS], { type: 'text/javascript' })));
+  started.onmessage = ({ data: id }: MessageEvent<number>) => {
     waiting.get(id)?.();
     waiting.delete(id);
   };
-  return (wished) =>
-    new Promise((resolve) => {
-      const ms = Math.min(wished, LONGEST_MS);
-      waiting.set(++lastId, resolve);
-      worker.postMessage([lastId, ms]);
-      // Late is better than never, should the browser have refused the worker.
-      setTimeout(resolve, ms);
-    });
+  return started;
 }

@@ -4,7 +4,7 @@ import { serverLine } from '../frame/server-events.ts';
 import { ask, whyUnread } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
 import { inJapanese, isLinked, type Wristband } from '../wristband/index.ts';
-import { createClock } from './clock.ts';
+import { wait } from './clock.ts';
 import { createPulses, type PulseAnswer, type PulseRequest } from './pulses.ts';
 
 /**
@@ -27,15 +27,14 @@ export interface TabWristband {
 export function createTabWristband(bluetooth: Bluetooth | undefined): TabWristband {
   const now = signal<Wristband>({ state: 'disconnected', name: '', error: '' });
   const isProgramOpen = signal(false);
-  const wait = createClock();
   const core = createPavlokCore(bluetooth, wait);
   const line = serverLine();
   const isHere = () => isLinked(core.status());
   const pulses = createPulses({ wristband: core, isReady: () => isHere() && line.connected, wait });
   /** Proves to the site whose line this is. Empty: the site has given none. */
   let key = '';
-  /** One for each time that the wristband was away. */
-  let times = 0;
+  /** How often the wristband has gone away. */
+  let absences = 0;
 
   /** `claim`: from now on this tab, whichever it was before. */
   async function register(on: boolean, claim = false) {
@@ -43,20 +42,22 @@ export function createTabWristband(bluetooth: Bluetooth | undefined): TabWristba
     const answer = await ask<{ ok?: boolean; appOpen?: boolean }>('POST', '/api/web/pavlok/reader', {
       body: { on, claim, socketId: line.id, key },
       keepalive: !on,
+      // By then there is newer news.
+      limitMs: RENEW_MS,
     });
     // What is wrong with the wristband itself says more.
     if (!on || !isHere()) return;
-    const isDone = answer.ok && answer.data.ok === true;
     if (answer.ok) isProgramOpen.value = answer.data.appOpen === true;
-    if (!isDone) now.value = { ...now.peek(), error: whyUnread({ ...answer, ok: false, data: {} }) };
+    if (!answer.ok || !answer.data.ok)
+      now.value = { ...now.peek(), error: whyUnread({ ...answer, ok: false, data: {} }) };
     else if (core.status().state === 'connected') now.value = { ...now.peek(), error: '' };
   }
 
   async function renew() {
-    const mine = times;
+    const before = absences;
     for (;;) {
       await wait(RENEW_MS);
-      if (mine !== times) return;
+      if (before !== absences) return;
       void register(true);
     }
   }
@@ -65,7 +66,7 @@ export function createTabWristband(bluetooth: Bluetooth | undefined): TabWristba
     const wasHere = isLinked(now.peek());
     now.value = { ...status, error: inJapanese(status.error) };
     if (!isLinked(status)) {
-      times++;
+      absences++;
       pulses.cancelAll();
       void register(false);
     } else {
