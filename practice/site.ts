@@ -22,6 +22,7 @@ import { mountMedia } from './site/media/index.ts';
 import { mountOverlays } from './site/overlays/index.ts';
 import { mountPhone } from './site/phone/index.ts';
 import { mountSets } from './site/sets/index.ts';
+import { mountSpeech } from './site/speech/index.ts';
 import { mountStore } from './site/store/index.ts';
 import { mountViewers } from './site/viewers/index.ts';
 import { mountWristband } from './site/wristband/index.ts';
@@ -135,6 +136,7 @@ export async function startPracticeSite(options: {
   mountViewers(site);
   mountWristband(site);
   mountPhone(site);
+  mountSpeech(site);
   mountStore(site);
   // Last: its guide answers for whole parts of the site, as far as nobody else does.
   mountAccount(site);

@@ -4,14 +4,12 @@ import { mountHelp, mountStorageAndConsent } from './help.ts';
 import { mountGuide, mountVotes } from './home.ts';
 import { mountProfile } from './profile.ts';
 import { mountSignInPage } from './sign-in-page.ts';
-import { mountSpeech } from './speech.ts';
 import { mountSwitchbot } from './switchbot.ts';
 
 /** What the site knows of the streamer, and what its operators have to say. */
 export function mountAccount({ open, app, data, token, chat, switchbot, files }: Site): void {
   mountSignInPage(open, token);
   mountProfile(app, data);
-  mountSpeech(app, data);
   mountEngineReleases(open);
   mountSwitchbot(app, data, switchbot);
 

@@ -14,13 +14,12 @@ import { visitorOf } from './visitor.ts';
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 const EDITOR = join(ROOT, 'src', 'pages', 'editor');
 
-/**
- * What only the site's pages load: before the editor starts, which looks then for what there is. The first stands in for a
- * part of the browser.
- */
+/** Parts of the browser, and of what stands around it, that a practice machine doesn't have. */
+const STAND_INS = ['bluetooth', 'browser-voice', 'phone-app'];
+/** What only the site's pages load: before the editor starts, which looks then for what there is. */
 const OWN =
   '<link rel="stylesheet" href="/editor/studio-site.css">' +
-  ['bluetooth', 'studio-site'].map((name) => `<script type="module" src="/editor/${name}.js"></script>`).join('');
+  [...STAND_INS, 'studio-site'].map((name) => `<script type="module" src="/editor/${name}.js"></script>`).join('');
 const OTHER_WAYS = ['Apple', 'Discord']
   .map((name) => `<a class="button button-normal" href="/auth/${name.toLowerCase()}/web">${name}でログイン</a>`)
   .join('');
@@ -58,7 +57,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
   let built: ReturnType<typeof bundleModules> | undefined;
   open.get('/editor/:file', async ({ params: { file } }, response, next) => {
     built ??= bundleModules([
-      join(ROOT, 'practice', 'pages', 'bluetooth.ts'),
+      ...STAND_INS.map((name) => join(ROOT, 'practice', 'pages', `${name}.ts`)),
       ...readdirSync(EDITOR)
         .filter((name) => /^studio.*\.(tsx?|css)$/.test(name))
         .map((name) => join(EDITOR, name)),

@@ -1,8 +1,10 @@
+import type { Request, Response } from 'express';
 import type { Site } from '../../site.ts';
 import { answerGuest } from '../data/guests.ts';
 
 /** Cookies know no ports: the program's own page on this machine gets them too, and needs others. */
 const COOKIE = 'practice_visitor';
+const NONCE = 'practice-nonce';
 const LASTS = { httpOnly: true, sameSite: 'lax' } as const;
 
 /** Who looks at the site with a browser. Null: nobody who has been at one of its pages. */
@@ -14,10 +16,20 @@ export function visitorOf(cookies: string | undefined, token: string): 'member' 
 
 /** One press, and whoever it is has signed in as the streamer. What was made before is still there. */
 export function mountSignIn({ open, token, keepWhatGuestMade }: Site): void {
-  open.get('/auth/:way/web', (request, response) => {
-    const { query } = request;
+  const signIn = (request: Request, response: Response) => {
     if (visitorOf(request.get('cookie'), token) === 'guest') keepWhatGuestMade();
-    response.cookie(COOKIE, token, LASTS).redirect(query.returnTo === '/m' ? '/m' : '/');
+    return response.cookie(COOKIE, token, LASTS);
+  };
+  open.get('/auth/:way/web', (request, response) => {
+    signIn(request, response).redirect(request.query.returnTo === '/m' ? '/m' : '/');
+  });
+  // In the phone's app Apple's own window asks, and the page hands over what it said.
+  open.get('/auth/mobile/apple/nonce', (_request, response) => {
+    response.json({ nonce: NONCE });
+  });
+  open.post('/auth/mobile/apple', (request, response) => {
+    if (request.body.identityToken === `apple for ${NONCE}`) signIn(request, response).json({ ok: true, to: '/' });
+    else response.json({ ok: false });
   });
   open.get('/logout', (_request, response) => {
     response.clearCookie(COOKIE).redirect('/');

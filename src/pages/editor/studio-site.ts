@@ -2,6 +2,7 @@ import { startGuests } from './guests/index.tsx';
 import { startSiteLive } from './live/site/index.ts';
 import { startMultiplayer } from './multiplayer/index.ts';
 import { startRobloxGames } from './roblox-games/index.ts';
+import { startSiteSpeech } from './site-speech/index.ts';
 import { startTabWristband } from './tab-wristband/index.tsx';
 
 // What only the member site's pages have. They are built with it, and the program's without.
@@ -10,3 +11,4 @@ startSiteLive();
 startTabWristband();
 startMultiplayer();
 startRobloxGames();
+startSiteSpeech();

@@ -8,6 +8,7 @@ import { startFirstLive } from './first-live/index.ts';
 import { Frame } from './frame/frame.tsx';
 import { findLiveMonitor, LiveMonitor } from './frame/live-monitor.tsx';
 import { followOtherWindows } from './frame/other-windows.ts';
+import { place } from './frame/place.ts';
 import { keepScrollPlaces } from './frame/scroll-places.ts';
 import { onServerEvent, sendCommand } from './frame/server-events.ts';
 import { keepOutFiles } from './frame/stray-files.ts';
@@ -36,7 +37,7 @@ import { followLine } from './saving/line.ts';
 import { ask } from './saving/request.ts';
 import { flushSaves, leaveSaves } from './saving/save-gate.ts';
 import { reopenSet, ShareCodeWindows, startSets } from './sets/index.ts';
-import { SpeechControl, startSpeech } from './speech/index.ts';
+import { SpeechControl, startProgramSpeech, startSpeech } from './speech/index.ts';
 import { startStore } from './store/index.ts';
 import { Button } from './ui/index.ts';
 import { followUpdates, UpdateBar } from './updates/index.tsx';
@@ -68,6 +69,7 @@ const steps = {
   followRuleSounds,
   startLive,
   startSpeech,
+  startProgramSpeech: () => place.inProgram && startProgramSpeech(),
   findLiveMonitor,
   showLastPlace,
   openOverlaySentTo,

@@ -1,5 +1,6 @@
 import { render } from 'preact';
-import { registerSignIn } from '../frame/place.ts';
+import { place, registerSignIn, type SignInReason } from '../frame/place.ts';
+import { signInWithPhone, takeSignInLinks } from './app-sign-in.ts';
 import { SignInPrompt } from './sign-in-prompt.tsx';
 
 /** Visitors of the member site who haven't signed in: they may touch everything, and are asked when they need an account. */
@@ -9,8 +10,12 @@ export function startGuests(): void {
     render(null, box);
     box.remove();
   };
-  registerSignIn((reason) => {
+  const askGuest = (reason: SignInReason) => {
     document.body.append(box);
     render(<SignInPrompt reason={reason} onClose={close} />, box);
-  });
+  };
+  registerSignIn(askGuest);
+  // The site's other scripts call them by these names.
+  Object.assign(window, { __qvrGuestLogin: askGuest, __qvrIosLogin: signInWithPhone });
+  if (place.inPhoneApp) takeSignInLinks(() => askGuest('login'));
 }

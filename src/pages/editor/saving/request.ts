@@ -29,6 +29,8 @@ export interface RequestOptions {
   limitMs?: number;
   /** The page is being left; the request outlives it, if it isn't too large. */
   keepalive?: boolean;
+  /** An answer that the browser has kept is of no use. */
+  isFresh?: boolean;
 }
 
 const LOGIN_IS_OLD = 'ログイン情報が古くなっています。アプリでログインし直してください。';
@@ -76,7 +78,7 @@ export async function ask<Data = Fields>(
 async function send<Data>(
   method: string,
   path: string,
-  { body, limitMs = LIMIT_MS, keepalive = false }: RequestOptions,
+  { body, limitMs = LIMIT_MS, keepalive = false, isFresh = false }: RequestOptions,
 ): Promise<Answer<Data>> {
   const isRaw = body instanceof Blob || body instanceof FormData;
   const sent = isRaw ? body : JSON.stringify(body);
@@ -87,6 +89,7 @@ async function send<Data>(
     const response = await fetch(path, {
       method,
       keepalive: outlives,
+      ...(isFresh && { cache: 'no-store' }),
       headers: { Accept: 'application/json', ...(body && !isRaw && { 'Content-Type': 'application/json' }) },
       ...(sent && { body: sent }),
       signal: AbortSignal.timeout(limitMs),

@@ -14,20 +14,19 @@ import {
   Switch,
   TickBox,
 } from '../ui/index.ts';
-import { EngineState } from './engine-state.tsx';
 import { isPanelOpen, message } from './messages.ts';
 import { NgWordsField } from './ng-words.tsx';
+import { reader } from './reader.ts';
 import { isOn, toggleKind, toggleTtsOn, tts } from './tts.ts';
-import { engine, speakers, stopReading, trySample, watchEngine } from './voicevox.ts';
 
 /** What is read, by whom, and how. Everything saves itself. */
 export function SpeechPanel({ close }: { close(): void }) {
   useEffect(() => {
     isPanelOpen.value = true;
-    const endWatch = watchEngine();
+    const endWatch = reader.peek()?.watch();
     return () => {
       isPanelOpen.value = false;
-      endWatch();
+      endWatch?.();
     };
   }, []);
   const settings = tts.value.value;
@@ -47,7 +46,7 @@ export function SpeechPanel({ close }: { close(): void }) {
         <Reading />
       )}
       <footer>
-        <Button dense icon="stop" onPress={stopReading}>
+        <Button dense icon="stop" onPress={() => reader.peek()?.stop()}>
           止める・待ちを消す
         </Button>
         {message.value ? <p role="status">{message.value}</p> : <SaveState state={tts.state.value} />}
@@ -65,6 +64,7 @@ const KINDS: Readonly<Record<TtsKind, { icon: IconName; word: string; note?: str
 
 function Sections({ settings }: { settings: TtsSettings }) {
   const { kinds, rate = 1, pitch = 1, volume = 100 } = settings;
+  const { Voice, Note } = reader.value ?? {};
   return (
     <>
       <section>
@@ -83,17 +83,13 @@ function Sections({ settings }: { settings: TtsSettings }) {
                 <Chip chosen={kinds?.[kind] === true} icon={icon} count={note} onPress={() => toggleKind(kind)}>
                   {word}
                 </Chip>
-                <IconButton icon="play" label={trial} onPress={() => trySample(kind, settings)} />
+                <IconButton icon="play" label={trial} onPress={() => reader.peek()?.trySample(kind, settings)} />
               </li>
             );
           })}
         </ul>
       </section>
-      <section>
-        <h3>声（VOICEVOX）</h3>
-        <Voice settings={settings} />
-        <EngineState />
-      </section>
+      {Voice && <Voice settings={settings} />}
       <section>
         <h3>声の調子</h3>
         <SliderRow label="速さ" min={0.5} max={3} step={0.1} value={rate} onChange={(rate) => tts.change({ rate })} />
@@ -121,50 +117,8 @@ function Sections({ settings }: { settings: TtsSettings }) {
       </section>
       <section>
         <NgWordsField />
-        <p class="field-note">
-          アプリで配信につないでいる間、このパソコンで読みます（OBS の配信画面は黙ります）。
-          <br />
-          声はパソコン全体の音（デスクトップ音声）として配信に乗ります。
-        </p>
+        {Note && <Note settings={settings} />}
       </section>
-    </>
-  );
-}
-
-const LANGUAGES = [
-  { value: 'ja', label: '日本語' },
-  { value: 'all', label: 'すべて' },
-] as const;
-
-function Voice({ settings: { lang, vvSpeaker } }: { settings: TtsSettings }) {
-  const canChoose = engine.value?.ready && speakers.value.length > 0;
-  const voices = speakers.value.flatMap(({ name, styles }) =>
-    styles.map((style) => ({ value: style.id, label: `${name}（${style.name}）`, group: name, isName: true })),
-  );
-  return (
-    <>
-      <Select
-        label="言葉"
-        value={lang || 'ja'}
-        options={LANGUAGES}
-        onChange={(lang) => tts.change({ lang, voice: '' })}
-      />
-      {canChoose ? (
-        <>
-          <Select
-            label="声"
-            value={vvSpeaker || 0}
-            options={voices}
-            onChange={(vvSpeaker) => tts.change({ vvSpeaker })}
-          />
-          <p class="field-note">
-            VOICEVOX
-            の声で配信するときは、配信の説明欄などに「VOICEVOX:キャラ名」と書く決まりがあります（例：VOICEVOX:四国めたん）
-          </p>
-        </>
-      ) : (
-        <p class="field-note">VOICEVOX が使えるようになったら、ここで声を選べます。</p>
-      )}
     </>
   );
 }

@@ -1,28 +1,22 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { TtsKind, TtsSettings } from '../../../rules/speech/tts-records.ts';
-import { onServerEvent } from '../frame/server-events.ts';
 import { ask, settingsIn } from '../saving/request.ts';
 import { createSavedRecord } from '../saving/saved-record.ts';
 import { ttsMsg } from './messages.ts';
+import { reader } from './reader.ts';
 
 /** How the live is read aloud: one record for all of the streamer's devices, and the switch of this machine's reader. */
 
 const PATH = '/api/web/tts';
 const PAUSE_MS = 450;
 
-/** As the program's own reader says, or as pressed. Null: it doesn't know yet. */
-const switched = signal<boolean | null>(null);
+/** As a reader says that has a switch of its own, or as pressed. Null: it doesn't know yet, or has none. */
+export const switched = signal<boolean | null>(null);
 
 /** The site may be away, and the record unread, while the live is being read. Null while nobody knows. */
 export const isOn: ReadonlySignal<boolean | null> = computed(
   () => switched.value ?? (tts.value.value && tts.value.value.on === true),
 );
-
-export function followSwitch(): void {
-  onServerEvent<{ on: boolean | null }>('speechSwitched', ({ on }) => {
-    switched.value = on;
-  });
-}
 
 export const tts = createSavedRecord<TtsSettings>({
   pauseMs: PAUSE_MS,
@@ -39,22 +33,12 @@ export const tts = createSavedRecord<TtsSettings>({
   },
 });
 
-function notSaved(status: number): string {
+export function notSaved(status: number): string {
   return status ? '保存できませんでした。もう一度試してください' : '保存できませんでした（通信を確かめてください）';
 }
 
-let presses = 0;
-
-/** Off is off at once. On is taken back when the site doesn't hear it: another device may be reading. */
-export async function toggleTtsOn(on = isOn.peek() !== true): Promise<void> {
-  presses += 1;
-  const press = presses;
-  const before = isOn.peek();
-  switched.value = on;
-  const { ok, status } = await ask('POST', '/api/tts/vv/switch', { body: { on } });
-  if (ok || press !== presses) return;
-  switched.value = before;
-  ttsMsg(notSaved(status));
+export function toggleTtsOn(on = isOn.peek() !== true): void {
+  reader.peek()?.switchTo(on);
 }
 
 export function toggleKind(kind: TtsKind): void {

@@ -1,8 +1,7 @@
 import { signal } from '@preact/signals';
-import type { TtsKind, TtsSettings, VoicevoxSpeaker, VoicevoxStatus } from '../../../rules/speech/tts-records.ts';
-import { place } from '../frame/place.ts';
-import { ask } from '../saving/request.ts';
-import { ttsMsg } from './messages.ts';
+import type { TtsKind, TtsSettings, VoicevoxSpeaker, VoicevoxStatus } from '../../../../rules/speech/tts-records.ts';
+import { ask } from '../../saving/request.ts';
+import { ttsMsg } from '../messages.ts';
 
 /** The voice on this machine, which the local server looks after. */
 
@@ -25,7 +24,6 @@ export async function readEngine(): Promise<void> {
 
 /** Gives the way to end it. */
 export function watchEngine(): () => void {
-  if (!place.inProgram) return () => {};
   void readEngine();
   const timer = setInterval(readEngine, WATCH_MS);
   return () => clearInterval(timer);

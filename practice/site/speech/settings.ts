@@ -21,7 +21,7 @@ const FIRST_SETTINGS = {
 };
 
 /** How the streamer wants the live to be read. */
-export function mountSpeech(app: Express, data: StreamerData): void {
+export function mountSettings(app: Express, data: StreamerData): void {
   app.get('/api/web/tts', (_request, response) => {
     response.json({ settings: { ...FIRST_SETTINGS, ...data.account('tts') } });
   });

@@ -1,5 +1,5 @@
-import type { ComponentChildren } from 'preact';
-import { Button, Icon, type IconName, Progress } from '../ui/index.ts';
+import { Button, Progress } from '../../ui/index.ts';
+import { EngineLine } from '../engine-line.tsx';
 import { engine, installNow } from './voicevox.ts';
 
 const SIZE_GB = 1.9;
@@ -7,15 +7,15 @@ const SIZE_GB = 1.9;
 /** How far the voice is, in the streamer's words, and what he can do about it. */
 export function EngineState() {
   const status = engine.value;
-  if (!status) return <Line>確かめています…</Line>;
+  if (!status) return <EngineLine>確かめています…</EngineLine>;
 
   const { phase, progress, version, gpu, error, waitingLive } = status;
   if (waitingLive && phase !== 'ready') {
     return (
       <>
-        <Line icon="pause">
+        <EngineLine icon="pause">
           配信中なので、配信が終わってから VOICEVOX を入れます（約1.8GB・今は Windows の声で読みます）
-        </Line>
+        </EngineLine>
         <Button dense onPress={installNow}>
           今すぐ入れる
         </Button>
@@ -24,40 +24,30 @@ export function EngineState() {
   }
   switch (phase) {
     case 'ready':
-      return <Line icon="ok">{`使えます（${gpu ? 'GPU' : 'CPU'}・VOICEVOX ${version}）`}</Line>;
+      return <EngineLine icon="ok">{`使えます（${gpu ? 'GPU' : 'CPU'}・VOICEVOX ${version}）`}</EngineLine>;
     case 'downloading': {
       const done = `${Math.round(progress * 100)}%（約${(progress * SIZE_GB).toFixed(1)} / ${SIZE_GB}GB・初回だけ）`;
       return (
         <>
           <Progress part={progress} text={`VOICEVOX を入れています… ${done}`} />
-          <Line>入るまでは Windows の声で読みます。</Line>
+          <EngineLine>入るまでは Windows の声で読みます。</EngineLine>
         </>
       );
     }
     case 'extracting':
-      return <Line busy>VOICEVOX を準備しています…（もうすぐ使えます）</Line>;
+      return <EngineLine busy>VOICEVOX を準備しています…（もうすぐ使えます）</EngineLine>;
     case 'idle':
     case 'checking':
     case 'starting':
-      return <Line busy>VOICEVOX を起動しています…</Line>;
+      return <EngineLine busy>VOICEVOX を起動しています…</EngineLine>;
     case 'error':
       return (
         <>
-          <Line icon="warn">{`VOICEVOX が使えません：${error}（いまは Windows の声で読みます）`}</Line>
+          <EngineLine icon="warn">{`VOICEVOX が使えません：${error}（いまは Windows の声で読みます）`}</EngineLine>
           <Button dense onPress={installNow}>
             もう一度
           </Button>
         </>
       );
   }
-}
-
-function Line({ icon, busy = false, children }: { icon?: IconName; busy?: boolean; children: ComponentChildren }) {
-  return (
-    <p class={`speech-engine ${icon ? `speech-engine-${icon}` : ''}`}>
-      {busy && <span class="ring" />}
-      {icon && <Icon name={icon} />}
-      <span>{children}</span>
-    </p>
-  );
 }
