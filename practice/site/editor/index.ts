@@ -13,4 +13,8 @@ export function mountEditor(site: Site): void {
   mountPreviews(open, data);
   mountProgramLog(app, realtime);
   mountOwnLive(site);
+
+  app.get('/api/site-ping', (_request, response) => {
+    response.json({ ok: true });
+  });
 }

@@ -8,6 +8,7 @@ import { featureSettings, readEditor } from '../../../src/server/lib/editor-page
 import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { TOKEN } from '../overlays/overlay-pages.ts';
+import { isPartner } from '../store/index.ts';
 import { mountPhonePage } from './phone-page.ts';
 import { visitorOf } from './visitor.ts';
 
@@ -42,6 +43,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       },
       STUDIO_GIFT_REGION: 'JP',
       ...featureSettings((feature) => data.features[feature] === true),
+      STUDIO_PARTNER_IN: isPartner(data),
       STUDIO_NEW_OVERLAYS: true,
       STUDIO_WEB_GAMES: asList(data.features.webGames).map(String),
     };

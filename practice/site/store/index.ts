@@ -41,6 +41,7 @@ function change(data: StreamerData, fields: Partial<Member>): void {
 
 /** A streamer who has bought some works, and sells some. */
 export function sellingStreamer(data: StreamerData): void {
+  data.features = { ...data.features, partner: true };
   change(data, { owned: OWNED, ...SELLER });
 }
 
@@ -137,9 +138,20 @@ export function mountStore({ open, app, data }: Site): void {
     }),
   );
 
+  mountPartners(app, data);
   mountSelling(app, data);
   mountUpload(app, data);
 }
+
+/** Whom the site has let into its partner programme. The rest begins when they agree to the terms of the store. */
+function mountPartners(app: Express, data: StreamerData): void {
+  app.get('/api/web/partner', (_request, response) => {
+    if (isPartner(data)) response.json({ since: '2025-10-01' });
+    else notFound(response);
+  });
+}
+
+export const isPartner = ({ features }: StreamerData) => !isForGuest() && features.partner === true;
 
 function mountSelling(app: Express, data: StreamerData): void {
   const member = () => memberOf(data);
@@ -150,7 +162,8 @@ function mountSelling(app: Express, data: StreamerData): void {
     const { creator, shop, works } = member();
     const labelled = works.map((work) => ({ ...work, statusLabel: STATUS_LABELS[work.status] }));
     if (isForGuest()) return void response.json({ signedIn: false, works: [] });
-    response.json({ signedIn: true, me: ME, shop, works: labelled, creator, limits: LIMITS });
+    const canSell = creator.state === 'approved';
+    response.json({ signedIn: true, me: ME, canSell, shop, works: labelled, creator, limits: LIMITS });
     const passed = works.filter(({ id, status }) => status === 'waiting' && id >= FIRST_NEW && seen.has(id));
     for (const { id } of works) seen.add(id);
     for (const work of passed) publish(data, work);

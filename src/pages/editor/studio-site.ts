@@ -1,6 +1,7 @@
 import { startGuests } from './guests/index.tsx';
 import { startSiteLive } from './live/site/index.ts';
 import { startMultiplayer } from './multiplayer/index.ts';
+import { startPartner } from './partner/index.ts';
 import { startRobloxGames } from './roblox-games/index.ts';
 import { startSiteSpeech } from './site-speech/index.ts';
 import { startTabWristband } from './tab-wristband/index.tsx';
@@ -12,3 +13,4 @@ startTabWristband();
 startMultiplayer();
 startRobloxGames();
 startSiteSpeech();
+startPartner();

@@ -58,12 +58,16 @@ export interface BootSettings {
   __WE_USERNAME: string;
   /** The page is the program's own. The member site doesn't write it. */
   __IS_APP?: true;
-  /** These two only the site writes: nobody has signed in yet, and its markup of further ways to do so. */
+  /** These only the site writes: nobody has signed in yet, and its markup of further ways to do so. */
   STUDIO_GUEST?: boolean;
   STUDIO_LX?: string;
-  /** And these: games for several players, and whether there are those of Roblox. */
+  /** Games for several players, and whether there are those of Roblox. */
   STUDIO_MULTI_GAMES?: readonly MultiGame[];
   STUDIO_ROBLOX?: boolean;
+  /** The creator's own place, with the profile and the way to sell, is in the editor. */
+  STUDIO_PARTNER_IN?: boolean;
+  /** Starts the program on the streamer's computer. A guest has none. */
+  STUDIO_APP_LAUNCH?: string;
   STUDIO_SITE_ORIGIN: string;
   /** Stands in the addresses of framed overlays: on the member site the streamer's token, in the program any word. */
   STUDIO_OT: string;

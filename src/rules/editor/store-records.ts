@@ -66,6 +66,8 @@ export type SellerData = Readonly<{
   signedIn: boolean;
   /** The member's own id as a creator. */
   me?: number;
+  /** May offer works, and so has a profile. */
+  canSell?: boolean;
   shop?: CreatorProfile | null;
   works: readonly SellerWork[];
   creator?: Creator | null;

@@ -19,17 +19,20 @@ export function HomeTab() {
 }
 
 function SideList({ shown }: { shown: HomeView | null }) {
+  // The last place is a way out, but where the page has it itself.
+  const partner = homeViews.value.find(({ name }) => name === 'partner');
+  const row = ({ name, label, icon, news }: HomeView) => (
+    <ListRow key={name} icon={icon} current={name === shown?.name} onPress={() => setHomeView(name)}>
+      {label}
+      {news?.value && <NewsDot text={news.value} />}
+    </ListRow>
+  );
   return (
     <nav class="home-side">
       <ListRow icon="star" current={!shown} onPress={() => setHomeView('')}>
         ようこそ
       </ListRow>
-      {homeViews.value.map(({ name, label, icon, news }) => (
-        <ListRow key={name} icon={icon} current={name === shown?.name} onPress={() => setHomeView(name)}>
-          {label}
-          {news?.value && <NewsDot text={news.value} />}
-        </ListRow>
-      ))}
+      {homeViews.value.filter((view) => view !== partner).map(row)}
       <hr />
       <ListLink icon="help" href={siteHref('/guide/')}>
         使い方ガイド
@@ -40,7 +43,8 @@ function SideList({ shown }: { shown: HomeView | null }) {
       <ListLink icon="gift" href={siteHref('/gifts/tiktok')}>
         ギフト一覧
       </ListLink>
-      {boot.STUDIO_PARTNER && (JA_VIEWER() || !boot.STUDIO_PARTNER_ENTRY) && (
+      {partner && row(partner)}
+      {!partner && boot.STUDIO_PARTNER && (JA_VIEWER() || !boot.STUDIO_PARTNER_ENTRY) && (
         <ListLink icon="users" href={`${boot.STUDIO_SITE_ORIGIN}/partner/status`}>
           パートナー
         </ListLink>

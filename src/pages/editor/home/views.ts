@@ -16,7 +16,7 @@ export interface HomeView {
   onShow?(): void;
 }
 
-const ORDER = ['guide', 'updates'] as const;
+const ORDER = ['guide', 'updates', 'partner'] as const;
 
 const registered = signal<readonly HomeView[]>([]);
 const chosen = signal('');

@@ -1,5 +1,5 @@
 import { effect } from '@preact/signals';
-import { registerTab, setTopTab, type Tab, topTab } from '../frame/tabs.ts';
+import { registerTab, setTopTab, shownView, type Tab, topTab } from '../frame/tabs.ts';
 import { registerFindNote, registerShelfLink } from '../overlay-cards/index.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
 import { pcToast } from '../ui/index.ts';
@@ -7,6 +7,13 @@ import { FindNote } from './buying/find-note.tsx';
 import { ensureStore, openStore, showView, view } from './place.ts';
 import { ownedCount, readStore, storeIsThere } from './store-list.ts';
 import { StoreTab } from './store-tab.tsx';
+
+/** Creators, for the member site's own place for them. */
+export { CreatorIcon, CreatorLinks } from './parts.tsx';
+export { openStore } from './place.ts';
+export { beginProfile, openedFrom, registerProfilePlace } from './profile/profile.ts';
+export { ProfileForm } from './profile/profile-view.tsx';
+export { mine, mineState, readSeller } from './store-list.ts';
 
 /** "1" when the streamer was last in the store. */
 const LAST = 'qvr-store-last';
@@ -17,6 +24,7 @@ const LAST = 'qvr-store-last';
  */
 export async function startStore(lastPlace: Tab | null): Promise<void> {
   const isUntouched = watchForPresses();
+  const begun = shownView.peek();
   await readStore();
   await storeIsThere();
   registerTab({ name: 'store', label: 'ストア', isBeta: true, view: StoreTab, place: view, onShow: ensureStore });
@@ -26,7 +34,7 @@ export async function startStore(lastPlace: Tab | null): Promise<void> {
   const wantsToSell = isSentToSell();
   if (wantsToSell) showView('sell');
   // Whoever has begun to do something isn't taken away from it.
-  const returns = remembered(LAST) === '1' && topTab.peek() === lastPlace;
+  const returns = remembered(LAST) === '1' && lastPlace !== null && shownView.peek() === begun;
   if (isUntouched() && (wantsToSell || returns)) setTopTab('store');
   effect(() => remember(LAST, topTab.value?.name === 'store' ? '1' : '0'));
 }

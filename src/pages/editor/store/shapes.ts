@@ -79,6 +79,7 @@ const OWN_WORK = recordOf<SellerWork>({
 export const SELLER = recordOf<SellerData>({
   signedIn: yesOrNo,
   me: maybe(number),
+  canSell: maybe(yesOrNo),
   shop: maybe(PROFILE),
   works: listOf(OWN_WORK),
   creator: maybe(CREATOR),

@@ -51,8 +51,12 @@ const seller = createStore<SellerData>(async () => {
 export const mine = seller.value;
 export const mineState = seller.state;
 
+/** A guest has none. */
 export async function readMine(): Promise<void> {
-  if (!storeList.peek().signedIn) return;
+  if (storeList.peek().signedIn || mine.peek()) await readSeller();
+}
+
+export async function readSeller(): Promise<void> {
   await seller.read();
   const state = seller.state.peek();
   if (state.is === 'failed' && (state.status === 0 || state.status === 200)) {

@@ -1,3 +1,4 @@
+import type { ComponentChildren } from 'preact';
 import type { LinkSite } from '../../../../rules/editor/store-records.ts';
 import { Button, chooseFile, TextField } from '../../ui/index.ts';
 import { BackButton, CreatorIcon, ErrorBox, LINK_SITES } from '../parts.tsx';
@@ -17,20 +18,35 @@ import {
 export function ProfileView() {
   return (
     <>
-      <BackButton to={openedFrom.value}>
-        {openedFrom.value === 'sell' ? '作品を出すにもどる' : 'ストアにもどる'}
-      </BackButton>
-      {mine.value ? <ProfileForm /> : <MineState />}
+      {openedFrom.value === 'sell' ? (
+        <BackButton to="sell">作品を出すにもどる</BackButton>
+      ) : (
+        <BackButton to="list">ストアにもどる</BackButton>
+      )}
+      {mine.value ? (
+        <section class="panel store-form">
+          <h1>プロフィール</h1>
+          <ProfileForm />
+        </section>
+      ) : (
+        <MineState />
+      )}
     </>
   );
 }
 
-function ProfileForm() {
+interface ProfileFormProps {
+  /** What its main button says. */
+  save?: string;
+  /** Beside that. */
+  children?: ComponentChildren;
+}
+
+export function ProfileForm({ save = '保存', children }: ProfileFormProps) {
   const texts = profileTexts();
   const { logo = null, name = '' } = mine.value?.shop ?? {};
   return (
-    <section class="panel store-form">
-      <h1>プロフィール</h1>
+    <>
       <div class="field">
         <span class="field-label">アイコン</span>
         <div class="store-me">
@@ -76,12 +92,13 @@ function ProfileForm() {
         value={texts.invoiceNo}
         onChange={(text) => typeProfile('invoiceNo', text)}
       />
-      <div>
+      <div class="store-buttons">
         <Button kind="main" busy={isSaving.value} onPress={saveProfile}>
-          保存
+          {save}
         </Button>
+        {children}
       </div>
       <ErrorBox text={problem.value} />
-    </section>
+    </>
   );
 }

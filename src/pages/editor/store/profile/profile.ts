@@ -2,13 +2,15 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { CreatorProfile, LinkSite } from '../../../../rules/editor/store-records.ts';
 import { shaped } from '../../../../rules/shape.ts';
+import { shownView } from '../../frame/tabs.ts';
 import { reasonOf } from '../../saving/request.ts';
 import { pcToast } from '../../ui/index.ts';
-import { showView, view } from '../place.ts';
+import { openStore, showView, view } from '../place.ts';
 import { askStore } from '../request.ts';
 import { PROFILE } from '../shapes.ts';
 import { changeMine, mine, readMine } from '../store-list.ts';
 
+type Origin = 'list' | 'sell' | 'partner';
 type ProfileField = 'name' | 'bio' | 'invoiceNo' | LinkSite;
 type Texts = Readonly<Record<ProfileField, string>>;
 
@@ -20,19 +22,41 @@ const typed = signal<Partial<Texts>>({});
 const message = signal('');
 const isSavingNow = signal(false);
 const chosen = signal<{ file: File; preview: string } | null>(null);
-const origin = signal<'list' | 'sell'>('list');
+const origin = signal<Origin>('list');
 
 export const problem: ReadonlySignal<string> = message;
 export const isSaving: ReadonlySignal<boolean> = isSavingNow;
 /** The icon that goes with the next save. */
 export const newLogo: ReadonlySignal<{ preview: string } | null> = chosen;
-export const openedFrom: ReadonlySignal<'list' | 'sell'> = origin;
+export const openedFrom: ReadonlySignal<Origin> = origin;
+
+/** Where a creator finds the profile, if that isn't the store. There is one form of it. */
+interface ProfilePlace {
+  open(): void;
+  /** It is saved. */
+  close(): void;
+}
+
+let place: ProfilePlace | null = null;
+
+export function registerProfilePlace(other: ProfilePlace): void {
+  place = other;
+}
 
 export function openProfile(from: 'list' | 'sell'): void {
   message.value = '';
   typed.value = {};
+  origin.value = place && from === 'list' ? 'partner' : from;
+  if (place) place.open();
+  else showView('profile');
+}
+
+/** Without what was typed or chosen before. */
+export function beginProfile(from: Origin): void {
+  message.value = '';
+  typed.value = {};
+  setLogo(null);
   origin.value = from;
-  showView('profile');
 }
 
 export function profileTexts(): Texts {
@@ -60,6 +84,7 @@ function setLogo(logo: typeof chosen.value) {
 
 export async function saveProfile(): Promise<void> {
   if (isSavingNow.peek()) return;
+  const savedAt = shownView.peek();
   isSavingNow.value = true;
   message.value = '';
   message.value = (await saveTexts()) || (await saveLogo());
@@ -67,8 +92,11 @@ export async function saveProfile(): Promise<void> {
   if (message.peek()) return;
   pcToast('プロフィールを保存しました');
   // Whoever typed on meanwhile isn't done, and whoever went elsewhere stays there.
-  const isDone = Object.keys(typed.peek()).length === 0 && !chosen.peek();
-  if (origin.peek() === 'sell' && isDone && view.peek() === 'profile') showView('sell');
+  if (Object.keys(typed.peek()).length > 0 || chosen.peek()) return;
+  place?.close();
+  if (origin.peek() !== 'sell') return;
+  if (place && shownView.peek() === savedAt) openStore('sell');
+  else if (view.peek() === 'profile') showView('sell');
 }
 
 /** Gives what went wrong. */

@@ -50,6 +50,7 @@ export async function agree(): Promise<void> {
   const answer = await askAs('agree', { ...payee(), agree: true });
   if (!answer) return;
   if (!answer.ok) return complain(reasonOf(answer));
+  changeMine({ canSell: true });
   enter({ terms: true });
   pcToast('クリエイター規約に同意しました。作品をアップロードできます');
 }
