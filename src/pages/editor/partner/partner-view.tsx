@@ -48,7 +48,7 @@ function Profile({ shop }: { shop: CreatorProfile | null }) {
             <strong data-no-i18n>{shop.name}</strong>
             {shop.bio && <p data-no-i18n>{shop.bio}</p>}
             <p class="partner-links">
-              <CreatorLinks links={shop.links} />
+              <CreatorLinks {...shop} />
             </p>
           </div>
         </div>
