@@ -3,6 +3,7 @@ import { mountOwnLive } from './own-live.ts';
 import { mountEditorPages } from './pages.ts';
 import { mountPreviews } from './previews.ts';
 import { mountProgramLog } from './program-log.ts';
+import { mountProgramOrders } from './program-orders.ts';
 import { mountSignIn } from './visitor.ts';
 
 /** The editor in any browser. It asks this site for what the program's editor asks the program. */
@@ -13,6 +14,7 @@ export function mountEditor(site: Site): void {
   mountPreviews(open, data);
   mountProgramLog(app, realtime);
   mountOwnLive(site);
+  mountProgramOrders(site);
 
   app.get('/api/site-ping', (_request, response) => {
     response.json({ ok: true });

@@ -1,9 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Site } from '../../site.ts';
-import { isProgram, programOn } from '../program.ts';
+import { isProgram, orderProgram, programOn } from '../program.ts';
 
-const ANSWER_LIMIT_MS = 3000;
 const LINES = 8;
 
 /** The member site on the streamer's phone, at "/phone": its buttons reach the program while the streamer plays. */
@@ -54,11 +53,8 @@ export function mountPhone({ app, realtime, data }: Site): void {
       socket.emit(event);
       say(isLive ? '' : 'いまはライブにつながっていません');
     } else {
-      const answer = await socket
-        .timeout(ANSWER_LIMIT_MS)
-        .emitWithAck(event, payload)
-        .catch(() => ({ message: 'PCアプリから返事がありません' }));
-      say(answer.ok ? '' : (answer.message ?? 'PCアプリではできませんでした'));
+      const answer = await orderProgram(realtime, event, payload);
+      say(answer?.message ?? '');
     }
   });
 }

@@ -5,6 +5,7 @@ import { startPartner } from './partner/index.ts';
 import { startRobloxGames } from './roblox-games/index.ts';
 import { startSiteSpeech } from './site-speech/index.ts';
 import { startTabWristband } from './tab-wristband/index.tsx';
+import { startWithoutProgram } from './without-program/index.ts';
 
 // What only the member site's pages have. They are built with it, and the program's without.
 startGuests();
@@ -14,3 +15,4 @@ startMultiplayer();
 startRobloxGames();
 startSiteSpeech();
 startPartner();
+startWithoutProgram();

@@ -1,3 +1,4 @@
+import { needsProgram } from '../frame/needs-program.tsx';
 import { onServerEvent } from '../frame/server-events.ts';
 import { registerPanel } from '../sets/index.ts';
 import { followPlayer } from './player-check.tsx';
@@ -18,5 +19,5 @@ export function startAccount(): void {
   keepProfileFresh();
   followPlayer();
   onServerEvent<{ avatarUrl?: string }>('avatarUpdate', ({ avatarUrl }) => avatarUrl && applyAccountAvatar(avatarUrl));
-  registerPanel({ place: 'side', name: 'Minecraft ID', view: PlayerPanel });
+  registerPanel({ place: 'side', name: 'Minecraft ID', view: needsProgram(PlayerPanel) });
 }

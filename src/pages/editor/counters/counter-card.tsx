@@ -1,5 +1,5 @@
 import { Button, IconButton, Menu } from '../ui/index.ts';
-import { adjustCounter, type Counter, counters, RESETS, resetAllCounters, resetCounter } from './counters.ts';
+import { type Counter, counterKeeper, counters, RESETS, type ResetKind, resetCounter } from './counters.ts';
 
 interface CounterCardProps {
   /** The stream shows the win and its goal. */
@@ -8,7 +8,7 @@ interface CounterCardProps {
 
 /** Puts right what was counted wrongly, in the middle of a live. */
 export function CounterCard({ hasWin }: CounterCardProps) {
-  const { win, goal, ...others } = RESETS;
+  const kinds = (Object.keys(RESETS) as ResetKind[]).filter((kind) => hasWin || (kind !== 'win' && kind !== 'goal'));
   return (
     <section class="counters">
       <h3>数値の補正・リセット</h3>
@@ -18,12 +18,9 @@ export function CounterCard({ hasWin }: CounterCardProps) {
         <Menu
           look="quiet"
           button="個別リセット"
-          items={Object.values(hasWin ? RESETS : others).map((reset) => ({
-            label: reset.label,
-            onPress: () => resetCounter(reset),
-          }))}
+          items={kinds.map((kind) => ({ label: RESETS[kind].label, onPress: () => resetCounter(kind) }))}
         />
-        <Button kind="danger" onPress={resetAllCounters}>
+        <Button kind="danger" onPress={() => counterKeeper().resetAll()}>
           全部リセット
         </Button>
       </div>
@@ -36,9 +33,9 @@ function CounterRow({ kind }: { kind: Counter }) {
   return (
     <div class="counter">
       <span>{label}</span>
-      <IconButton icon="minus" label={`${label} を1減らす`} onPress={() => adjustCounter(kind, -1)} />
+      <IconButton icon="minus" label={`${label} を1減らす`} onPress={() => counterKeeper().adjust(kind, -1)} />
       <output>{counters.value?.[kind] ?? '-'}</output>
-      <IconButton icon="plus" label={`${label} を1増やす`} onPress={() => adjustCounter(kind, 1)} />
+      <IconButton icon="plus" label={`${label} を1増やす`} onPress={() => counterKeeper().adjust(kind, 1)} />
     </div>
   );
 }

@@ -1,3 +1,9 @@
 /** What the stream counts: wins, the goal, its time and its totals. */
 export { CounterCard } from './counter-card.tsx';
-export { followCounters } from './counters.ts';
+export {
+  type CounterKeeper,
+  followCounters,
+  liveMetrics,
+  registerCounterKeeper,
+  showCounters,
+} from './counters.ts';

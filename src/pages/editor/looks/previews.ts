@@ -1,5 +1,6 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { LocalOverlayPayload, RouletteSpin } from '../../../rules/overlay/overlay-payload.ts';
+import { liveMetrics } from '../counters/index.ts';
 import { previewAddress } from '../frame/place.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { topTab } from '../frame/tabs.ts';
@@ -37,13 +38,13 @@ const lookNews = computed(
 const multiplierNews = computed(() => push.value && { type: 'qvr-preview-multiplier', gm: push.value.giftMultiplier });
 /** What the smart bar counts, as it is now. */
 export const numberNews = computed(
-  () => push.value && { type: 'plumivo-overlay-numbers', metrics: push.value.metrics },
+  () => liveMetrics.value && { type: 'plumivo-overlay-numbers', metrics: liveMetrics.value },
 );
 export const viewerNews = computed(() => push.value && { type: 'plumivo-overlay-rank', payload: push.value });
 
 /** What the bar says of wins, for whoever shows them alone. */
 export const winNumbers = computed(() => {
-  const { winCurrent, goalCurrent } = push.value?.metrics ?? {};
+  const { winCurrent, goalCurrent } = liveMetrics.value ?? {};
   return { winCurrent, goalCurrent, winGoal: overlaySettings.value?.winGoal };
 });
 

@@ -1,4 +1,5 @@
 import type { ChatKind, ChatSettings } from '../../../rules/devices/game-server.ts';
+import { place } from '../frame/place.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 import { pcToast } from '../ui/index.ts';
@@ -20,9 +21,9 @@ const UNREAD: ChatSettings = {
   member: false,
 };
 
-/** Null while nobody knows. */
+/** Null while nobody knows. At the member site nobody ever does. */
 export function shownChat(): ChatSettings | null {
-  return chat.value.value ?? (chat.state.value.is === 'failed' ? UNREAD : null);
+  return chat.value.value ?? (chat.state.value.is === 'failed' || !place.inProgram ? UNREAD : null);
 }
 
 /** Only what was pressed is sent: the rest of what is shown may not be what is stored. */

@@ -13,6 +13,7 @@ import { followTakenPorts } from './port-taken.tsx';
 import { saveSeedOnLeaving, serverSettings } from './server-settings.ts';
 
 /** The Minecraft server of the open set, and what is set of its game. */
+export { ChatSettingsFields } from './chat-settings.tsx';
 export { switchGame } from './orders.ts';
 export { PortTaken } from './port-taken.tsx';
 

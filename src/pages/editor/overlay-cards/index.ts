@@ -27,6 +27,7 @@ export { openedPane, openOverlay, setOvCat } from './find/filters.ts';
 export { registerCardButton, registerFindNote, registerPane, registerShelfLink } from './find/panes.ts';
 export { SoundButton } from './previews/card-preview.tsx';
 export { KindPreview } from './previews/kind-preview.tsx';
+export { registerResetCounts } from './rankings/ranking-totals.ts';
 
 /** For the pages in previews: they look for these on the windows around them. */
 export const previewHost = {

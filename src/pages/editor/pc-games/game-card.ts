@@ -36,6 +36,14 @@ function unread(told: { ok: false; error: string } | undefined): GameCard {
   return { lamp: 'idle', word: '状態を読めません', message: told.error, others: [] };
 }
 
+/** At the member site, which knows nothing of the streamer's computer. */
+export function cardElsewhere(isMod: boolean): GameCard {
+  const message = isMod
+    ? 'セットの編集はここでできます。起動はアプリから'
+    : 'アプリのこの欄から、ゲームを入れて起動できます';
+  return { lamp: 'idle', word: 'アプリで使えます', message, others: [] };
+}
+
 /** A game that the program installs itself. */
 export function gameCard(told: Told<GameStatus>): GameCard {
   if (!told?.ok) return unread(told);

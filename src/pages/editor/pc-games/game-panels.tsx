@@ -1,21 +1,22 @@
 import { createRef } from 'preact';
 import { useState } from 'preact/hooks';
 import type { GameStatus, ModStatus } from '../../../rules/devices/device-records.ts';
+import { place } from '../frame/place.ts';
 import { Badge, Button, Lamp, Picture, Progress } from '../ui/index.ts';
-import { type GameCard, gameCard, modCard, type Told } from './game-card.ts';
+import { cardElsewhere, type GameCard, gameCard, modCard, type Told } from './game-card.ts';
 import { GameCover } from './game-cover.tsx';
 import { gameDo, gameStates } from './game-states.ts';
 import { sendGameById } from './send-games.ts';
 
-const place = createRef<HTMLDivElement>();
+const panels = createRef<HTMLDivElement>();
 
 /** False behind another tab, or while the list of sets is shown. */
-export const arePanelsSeen = () => place.current?.checkVisibility() === true;
+export const arePanelsSeen = () => panels.current?.checkVisibility() === true;
 
 /** The PC games that the open set's rules reach. */
 export function GamePanels({ ids }: { ids: readonly string[] }) {
   return (
-    <div ref={place} class="pc-games">
+    <div ref={panels} class="pc-games">
       {ids.map((id) => (
         <GamePanel key={id} id={id} />
       ))}
@@ -27,7 +28,11 @@ function GamePanel({ id }: { id: string }) {
   const game = sendGameById(id);
   const { name = id, art, icons = [], iconMore = 0, ownerOnly = false, mod = false } = game ?? {};
   const told = gameStates.value[id];
-  const card = mod ? modCard(told as Told<ModStatus>) : gameCard(told as Told<GameStatus>);
+  const card = !place.inProgram
+    ? cardElsewhere(mod)
+    : mod
+      ? modCard(told as Told<ModStatus>)
+      : gameCard(told as Told<GameStatus>);
   return (
     <section class="panel pc-game">
       <GameCover name={name} picture={art} labels={['PC', ...(ownerOnly ? ['オーナーだけ'] : [])]}>

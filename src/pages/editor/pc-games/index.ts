@@ -1,5 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals';
 import { h } from 'preact';
+import { needsProgram } from '../frame/needs-program.tsx';
 import { place } from '../frame/place.ts';
 import { registerPanel } from '../sets/index.ts';
 import { arePanelsSeen, GamePanels } from './game-panels.tsx';
@@ -13,7 +14,7 @@ export { currentPick, loadSendGames, retrySendGames, sendGameById, sendGames, se
 
 /** `needed`: those on this computer that the open set's rules reach. */
 export function startPcGames(needed: ReadonlySignal<readonly string[]>): void {
-  if (!place.inProgram) return;
-  followGames(needed, arePanelsSeen);
-  registerPanel({ place: 'side', name: 'PC ゲーム', view: () => h(GamePanels, { ids: needed.value }) });
+  if (place.inProgram) followGames(needed, arePanelsSeen);
+  const view = needsProgram(() => h(GamePanels, { ids: needed.value }));
+  registerPanel({ place: 'side', name: 'PC ゲーム', view });
 }

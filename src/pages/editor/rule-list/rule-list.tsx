@@ -4,6 +4,7 @@ import type { WebAction, WebFlag } from '../../../rules/editor/rules.ts';
 import { giftOf } from '../../../rules/editor/web-action.ts';
 import { TRIGGER_TYPES, type TriggerType } from '../../../rules/matching/trigger-match.ts';
 import { FlagsWindow, flagOf, flags, openFlagModal } from '../flags/index.ts';
+import { place } from '../frame/place.ts';
 import { findGift, knownGifts, swapFor } from '../gifts/index.ts';
 import { SoundWindow } from '../media/index.ts';
 import { actionLoops, giftRoulettes, onGiftTagToggle, openRouletteModal, RouletteTags } from '../roulettes/index.ts';
@@ -27,6 +28,7 @@ import type { PriceOrder } from './order.ts';
 import { pictureOf } from './picture.ts';
 import { RuleCard, type RuleOperations } from './rule-card.tsx';
 import { actions, actionsState, loadActions } from './rules.ts';
+import { needsProgram } from './set-needs.ts';
 import { toggleExec, waitingRuns } from './test-runs.ts';
 
 type Filter = 'all' | TriggerType;
@@ -72,6 +74,7 @@ function Rules({ rules }: { rules: readonly WebAction[] }) {
           {state.message}
         </p>
       )}
+      {!place.inProgram && needsProgram.value && <ProgramNote />}
       <AddButton />
       {shown.length > 0 ? (
         <DragList items={shown} all={rules} keyOf={({ id }) => id} onMove={arrange}>
@@ -128,6 +131,20 @@ function Tools({ rules }: { rules: readonly WebAction[] }) {
 
 function rulesIn(rules: readonly WebAction[], filter: Filter): readonly WebAction[] {
   return filter === 'all' ? rules : rules.filter(({ triggerType }) => triggerType === filter);
+}
+
+function ProgramNote() {
+  return (
+    <p class="rules-note">
+      <Icon name="desktop" />
+      <span>
+        <strong>マイクラや PC のゲームの演出はPCアプリ専用です。</strong>
+        webから配信をつないだ場合は動きません
+        <br />
+        （設定・テスト実行はここでできます）。
+      </span>
+    </p>
+  );
 }
 
 function RuleSound() {

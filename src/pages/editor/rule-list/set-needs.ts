@@ -1,5 +1,6 @@
 import { computed } from '@preact/signals';
 import { hasWebGame, multiGameById } from '../boot.ts';
+import { place } from '../frame/place.ts';
 import { sendGameById, sendGamesState } from '../pc-games/index.ts';
 import { actions } from './rules.ts';
 import {
@@ -56,8 +57,11 @@ export const setNeeds = computed((): SetNeeds => {
 /** Without the list of games none is left out: one that is installed stays within reach. */
 function isHandledHere(id: string): boolean {
   const game = sendGameById(id);
-  return sendGamesState.value.is === 'failed' || Boolean(game?.downloadUrl || game?.mod);
+  return (place.inProgram && sendGamesState.value.is === 'failed') || Boolean(game?.downloadUrl || game?.mod);
 }
+
+/** Some rules do nothing without the program. */
+export const needsProgram = computed(() => usedGames.value.length > 0 || actions.value?.some(actionUsesMc) === true);
 
 export const needsGameList = computed(() => usedGames.value.length + usedWebGames.value.length > 0);
 

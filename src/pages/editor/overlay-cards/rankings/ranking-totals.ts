@@ -1,5 +1,5 @@
 import type { RankingMetric } from '../../../../rules/overlay/overlay-payload.ts';
-import { ask, failureText } from '../../saving/request.ts';
+import { type Answer, ask, failureText } from '../../saving/request.ts';
 import { appAlert, appConfirm, pcToast } from '../../ui/index.ts';
 
 /** What the rankings count, and the sample viewers that a streamer can add to see them filled. */
@@ -14,6 +14,16 @@ export async function sendTest(kind: RankingMetric): Promise<void> {
   }
 }
 
+/** Sets what a ranking counts to 0. `areSamplesGone`: the sample viewers have left it. */
+type ResetCounts = (metric: RankingMetric, areSamplesGone: boolean) => Promise<Answer>;
+
+let resetCounts: ResetCounts = (metric) => ask('POST', '/api/overlay/ranking/reset', { body: { metric } });
+
+/** For the member site, which has its own way. */
+export function registerResetCounts(reset: ResetCounts): void {
+  resetCounts = reset;
+}
+
 /** `name`: of the ranking, for the question. */
 export async function resetTotals(metric: RankingMetric, name: string): Promise<void> {
   const isSure = await appConfirm(`${name}の集計をリセットします。取り消せません。よろしいですか？`, {
@@ -21,8 +31,8 @@ export async function resetTotals(metric: RankingMetric, name: string): Promise<
     danger: true,
   });
   if (!isSure) return;
-  await ask('POST', TEST_SEND, { body: { kind: metric, reset: true, target: 'ranking' } });
-  const answer = await ask('POST', '/api/overlay/ranking/reset', { body: { metric } });
+  const samples = await ask('POST', TEST_SEND, { body: { kind: metric, reset: true, target: 'ranking' } });
+  const answer = await resetCounts(metric, samples.ok);
   if (answer.ok) pcToast('リセットしました');
   else await appAlert(failureText(answer, 'リセットに失敗しました'));
 }

@@ -1,0 +1,77 @@
+/** An open set at the member site, where the program isn't at hand: what sleeps there, and what works all the same. */
+import { expect, test } from 'vitest';
+import { roomEvening } from '../../practice/site/data/room-evening.ts';
+import { usePractice } from '../browser.ts';
+import { hands, startStudio } from './studio.ts';
+
+const site = usePractice(async () => {
+  const studio = await startStudio({ prepare: roomEvening });
+  return { ...studio, url: studio.site.url, program: studio.url };
+});
+const FIRST = 'はじめてのマイクラ耐久（5勝で終われる）';
+
+async function openAt(url: string, set = FIRST) {
+  const page = await site.open(url, { width: 1280, height: 900 });
+  const editor = hands(page);
+  await page.getByRole('button', { name: 'ゲーム', exact: true }).click();
+  await editor.openSet(set);
+  return { ...editor, numbers: () => page.locator('.counter output').allTextContents() };
+}
+
+test('what needs the program says so, and asks nobody for it', async () => {
+  const { page, press, beside, fold, goBack, openSet, news } = await openAt('/auth/google/web');
+  await expect.poll(beside).toMatch(/^サーバーやゲームの起動はPC版アプリで行います。.*ワールドリセット/s);
+  await press('起動');
+  await expect.poll(news).toContain('この機能はPC版アプリで操作します');
+  await fold('チャット設定');
+  await expect.poll(beside).toContain('たろう: バラ×10');
+  await page.getByText('webから配信をつないだ場合は動きません').waitFor();
+
+  await goBack();
+  await openSet('部屋もゲームもギフトしだい');
+  await expect.poll(beside).toMatch(/Quakefold\s+アプリで使えます.*Selvedge\s+アプリで使えます/s);
+  const asked = site.practice.site.requests.map(({ path }) => path);
+  expect(asked.filter((path) => /^\/api\/(player-state|mc-|games|mods)/.test(path))).toEqual([]);
+});
+
+test('wins and goal are corrected in the program, and without it at the site until it is back', async () => {
+  const { practice } = site;
+  const editor = await openAt('/auth/google/web');
+  const { page, press, numbers, news } = editor;
+  const inProgram = await openAt(practice.program);
+  await expect.poll(numbers).toEqual(['0', '5']);
+  await press('win を1増やす');
+  await expect.poll(inProgram.numbers).toEqual(['1', '5']);
+  await expect.poll(numbers).toEqual(['1', '5']);
+
+  await practice.crashServer();
+  // The first press is answered last.
+  const late = Promise.withResolvers<void>();
+  await page.route(
+    '**/counters/adjust',
+    async (route) => {
+      const answer = await route.fetch();
+      await late.promise;
+      await route.fulfill({ response: answer });
+    },
+    { times: 1 },
+  );
+  await press('win を1増やす');
+  await expect.poll(() => practice.site.requests.filter(({ path }) => path.endsWith('adjust')).length).toBe(2);
+  await press('win を1増やす');
+  await expect.poll(numbers).toEqual(['3', '5']);
+  const answered = page.waitForResponse('**/counters/adjust');
+  late.resolve();
+  await answered;
+  await expect
+    .poll(() => page.frameLocator('iframe[title="スマートバー"]').locator('#v-win').textContent())
+    .toBe('3 / 5');
+  expect(await numbers()).toEqual(['3', '5']);
+
+  await practice.startServer();
+  await expect.poll(inProgram.numbers, { timeout: 15_000 }).toEqual(['3', '5']);
+  await press('全部リセット');
+  await press('全部0に戻す');
+  await expect.poll(news).toContain('全部0に戻しました');
+  await expect.poll(inProgram.numbers).toEqual(['0', '5']);
+});
