@@ -56,6 +56,7 @@ export function createPracticeSwitchbot(): PracticeSwitchbot {
       { deviceId: 'E8A1', deviceName: '机のライト', deviceType: 'Color Bulb', state: { power: 'on', brightness: 80 } },
       { deviceId: 'E8A2', deviceName: '棚のテープライト', deviceType: 'Strip Light', state: { power: 'on' } },
       { deviceId: 'E8A3', deviceName: '扇風機', deviceType: 'Plug Mini (JP)', state: { power: 'off' } },
+      { deviceId: 'E8A6', deviceName: 'ブロワー', deviceType: 'Plug Mini (JP)', state: { power: 'off' } },
       { deviceId: 'E8A4', deviceName: '呼び鈴', deviceType: 'Bot', state: {} },
       { deviceId: 'E8A5', deviceType: 'Meter', state: {} },
       { deviceId: '02-F1', deviceName: 'テレビ', deviceType: 'TV', infrared: true, state: {} },

@@ -8,6 +8,7 @@ import { featureSettings, readEditor } from '../../../src/server/lib/editor-page
 import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { TOKEN } from '../overlays/overlay-pages.ts';
+import { REAL_PROJECTS } from '../sets/real-projects.ts';
 import { isPartner } from '../store/index.ts';
 import { mountPhonePage } from './phone-page.ts';
 import { visitorOf } from './visitor.ts';
@@ -33,6 +34,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       __WE_USERNAME: '',
       STUDIO_GUEST: isGuest,
       STUDIO_LX: OTHER_WAYS,
+      STUDIO_REAL: REAL_PROJECTS,
       STUDIO_SITE_ORIGIN: siteOf(request),
       STUDIO_OT: TOKEN,
       __SB_API_BASE: '/api/web/switchbot',

@@ -1,6 +1,7 @@
 import type { Site } from '../../site.ts';
 import { mountFlags } from './flags.ts';
 import { mountNewSets } from './new-sets.ts';
+import { mountRealProjects } from './real-projects.ts';
 import { mountRoulettes } from './roulettes.ts';
 import { mountRules } from './rules.ts';
 import { mountSetList } from './set-list.ts';
@@ -17,4 +18,5 @@ export function mountSets({ app, realtime, data }: Site): void {
   mountTemplates(app);
   mountShareCodes(app, data);
   mountNewSets(app, data);
+  mountRealProjects(app, data);
 }

@@ -16,11 +16,11 @@ export function mountNewSets(app: Express, data: StreamerData): void {
     response.json({ cat: { 2: 14, 3: 3, 'mod:quakefold': 8 }, web: { quillhop: 9 } });
   });
 
-  app.post(['/api/web/games/:id/new-set', '/api/web/send-games/:id/new-set'], ({ params: { id } }, response) => {
+  app.post(['/api/web/games/:id/new-set', '/api/web/send-games/:id/new-set'], ({ params: { id }, body }, response) => {
     const game = GAMES.find((one) => one.id === id);
     if (!game) return notFound(response);
     const { name, art, kind, picks = [] } = game;
-    const set = addSet(data, { name, game_name: name, category_name: name, thumb_url: art });
+    const set = addSet(data, { name, game_name: name, category_name: name, thumb_url: art, list_tab: body?.tab });
     saveSlots(data, Number(set.id), {});
     for (const [place, { id: pick, label, time }] of picks.entries()) {
       const step = { game: id, pick, amount: 1, ...(time && { time }) };

@@ -138,6 +138,7 @@ function listed(set: SiteRow, rules: SiteRow[]): WebSet {
     templateName: set.template_name,
     sourceTemplateId: set.source_template_id,
     gameName: set.game_name,
+    listTab: set.list_tab,
     usedAt: set.used_at,
     updatedAt: set.updated_at,
   };

@@ -1,5 +1,6 @@
 import type { Platform } from '../platforms.ts';
 import type { MultiGame } from './games.ts';
+import type { RealProject } from './real-projects.ts';
 
 /** What the editor's page begins with, and how the streamer's lives stand. */
 
@@ -68,6 +69,8 @@ export interface BootSettings {
   STUDIO_PARTNER_IN?: boolean;
   /** Starts the program on the streamer's computer. A guest has none. */
   STUDIO_APP_LAUNCH?: string;
+  /** Projects of the real world. */
+  STUDIO_REAL?: readonly RealProject[];
   STUDIO_SITE_ORIGIN: string;
   /** Stands in the addresses of framed overlays: on the member site the streamer's token, in the program any word. */
   STUDIO_OT: string;

@@ -85,8 +85,9 @@ export function openSiteSetup(site: Platform): void {
   openAccountPanel();
 }
 
-export function openPlayerName(): void {
-  editedBox.value = 'player';
+/** Its fields, ready to be filled in. */
+export function openAccountBox(name: string): void {
+  editedBox.value = name;
   openAccountPanel();
 }
 

@@ -1,6 +1,6 @@
 import { setNeeds } from '../rule-list/index.ts';
 import { Icon, IconButton, Lamp } from '../ui/index.ts';
-import { openPlayerName } from './account-panel.tsx';
+import { openAccountBox } from './account-panel.tsx';
 import { playerState } from './player-check.tsx';
 import { profile } from './profile.ts';
 
@@ -22,7 +22,7 @@ export function PlayerPanel() {
         <Lamp {...LAMPS[code]} />
         <span>Minecraft ID</span>
         {name ? <strong data-no-i18n>{name}</strong> : name === '' && <strong>未設定</strong>}
-        <IconButton icon="edit" label="編集" onPress={openPlayerName} />
+        <IconButton icon="edit" label="編集" onPress={() => openAccountBox('player')} />
       </p>
       {code === 'C' && (
         <p class="account-bad">

@@ -1,10 +1,11 @@
 import { computed, signal } from '@preact/signals';
 import type { GameCategory, SetTemplate } from '../../../rules/editor/games.ts';
 import { each, listOf, maybe, number, recordOf, shaped, tableOf, text, yesOrNo } from '../../../rules/shape.ts';
+import { topTab } from '../frame/tabs.ts';
 import { retrySendGames, sendGames } from '../pc-games/index.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
-import { sets } from '../sets/index.ts';
+import { gameSets, realSets } from '../sets/index.ts';
 import { type GameCard, gameCards, type Popularity, webCard } from './cards.ts';
 import { setsOfGame } from './own-sets.ts';
 import { type WebGame, webGames } from './web/web-games.ts';
@@ -61,8 +62,10 @@ export function cardOfWebGame(game: WebGame): GameCard {
   return (game.isMulti && gameByKey(`multi:${game.id}`)) || webCard(game);
 }
 
+/** Of those that stand on the shown tab. */
 export function ownSetsOf(card: GameCard) {
-  return setsOfGame(card, sets.value ?? [], templates.value);
+  const listed = topTab.value?.name === 'real' ? realSets : gameSets;
+  return setsOfGame(card, listed.value ?? [], templates.value);
 }
 
 export async function gpLoad(): Promise<void> {

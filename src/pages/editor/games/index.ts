@@ -28,7 +28,7 @@ export {
   templates,
 } from './catalogue.ts';
 export { GameWindows } from './game-windows.tsx';
-export { gpInfo, type OnMade } from './make-set.ts';
+export { creation, gpInfo, type OnMade } from './make-set.ts';
 export { GameOffer } from './picker/game-offer.tsx';
 export {
   openPosterWall,

@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import type { SetTemplate } from '../../../rules/editor/games.ts';
 import { noteView } from '../frame/still-here.ts';
+import { topTab } from '../frame/tabs.ts';
 import { ask, type Failure, failureText, LONG_LIMIT_MS, reasonOf } from '../saving/request.ts';
 import { isUnclear, loadSets, makeSet, makeSetOfCode, type NewSet, sets, showMadeSet } from '../sets/index.ts';
 import { pcToast } from '../ui/index.ts';
@@ -55,11 +56,13 @@ export async function makeSetOfChoice(
   const { key } = card;
   const isInWindow = gameWindow.peek() !== null;
   const isStillHere = noteView();
+  // Its sets stand above the card.
+  const isReal = topTab.peek()?.name === 'real';
   sayInWindow('');
   creation.value = { key, choice: choice.id, isInWindow };
   try {
     // What an earlier press may have made isn't an older set of the streamer's.
-    if (!isSure && !onMade && !isUnclear(keyOf(choice))) {
+    if (!isSure && !onMade && !isReal && !isUnclear(keyOf(choice))) {
       // On another tab, the list may never have been read.
       if (!sets.peek()) await loadSets();
       if (ownSetsOf(card).length > 0) {
@@ -67,7 +70,7 @@ export async function makeSetOfChoice(
         return;
       }
     }
-    const made = await createFrom(choice);
+    const made = await createFrom(choice, isReal);
     if ('reason' in made) {
       if (isInWindow) sayInWindow(made.reason);
       else if (isStillHere()) gpInfo(key, made.reason, onMade);
@@ -105,12 +108,13 @@ function keyOfTemplate({ id }: SetTemplate): string {
   return `template ${id}`;
 }
 
-async function createFrom(choice: Choice): Promise<Made> {
+async function createFrom(choice: Choice, isReal: boolean): Promise<Made> {
   if ('template' in choice) return createSetFromTemplate(choice.template);
   const { name } = choice;
   const answer = await makeSet({
     key: keyOf(choice),
     ...requestFor(choice),
+    ...(isReal && { body: { tab: 'real' } }),
     isLike: (set) =>
       ('webGame' in choice && set.webGames?.includes(choice.webGame)) ||
       set.categoryName === name ||

@@ -1,8 +1,11 @@
-import { registerAccountBox } from '../account/index.ts';
-import { KeysBox } from './keys-box.tsx';
+import { openAccountBox, registerAccountBox } from '../account/index.ts';
+import { BOX, KeysBox } from './keys-box.tsx';
 
 /** What SwitchBot moves in the streamer's room. */
-export { matchSbCatalog, readSwitchbot, sbDevices, sbProblem, sbScenes } from './switchbot.ts';
+export { askSwitchbotDevices, matchSbCatalog, readSwitchbot, sbDevices, sbProblem, sbScenes } from './switchbot.ts';
+
+/** Where the keys are typed. */
+export const openSwitchbotKeys = () => openAccountBox(BOX);
 
 export function startLamps(): void {
   registerAccountBox({ name: 'SwitchBot', view: KeysBox });

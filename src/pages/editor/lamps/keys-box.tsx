@@ -6,7 +6,7 @@ import { askDevices, clearKeys, keys, saveKeys } from './keys.ts';
 import { readSwitchbot } from './switchbot.ts';
 
 const NAMES = { token: 'SwitchBot APIトークン', secret: 'SwitchBot 秘密鍵' };
-const BOX = 'switchbot';
+export const BOX = 'switchbot';
 const NOTHING = { token: '', secret: '' };
 
 /** In the account panel. */

@@ -23,11 +23,15 @@ import { createStore } from '../saving/store.ts';
 
 /** What of the streamer's SwitchBot account a rule can reach. */
 
-const list = <Entry>(name: string, path: string, entry: Shape<Entry>) =>
+async function askList<Entry>(name: string, path: string, entry: Shape<Entry>): Promise<Answer<readonly Entry[]>> {
+  const answer = await ask('GET', boot.__SB_API_BASE + path);
+  return answer.ok ? { ...answer, data: shaped(listOf(entry), answer.data[name]) } : answer;
+}
+
+const list = <Entry>(...asked: Parameters<typeof askList<Entry>>) =>
   createStore<readonly Entry[]>(async () => {
-    const answer = await ask('GET', boot.__SB_API_BASE + path);
-    if (answer.ok) return { ...answer, data: shaped(listOf(entry), answer.data[name]) };
-    return { ...answer, message: reasonOf(answer, '') } satisfies Answer<never>;
+    const answer = await askList(...asked);
+    return answer.ok ? answer : { ...answer, message: reasonOf(answer, '') };
   });
 
 const PARAM = recordOf<NonNullable<SwitchbotCommand['param']>>({
@@ -42,6 +46,8 @@ const KIND = recordOf<SwitchbotKind>({
   freeform: maybe(yesOrNo),
 });
 const DEVICE = recordOf<SwitchbotDevice>({ ...each(text, 'deviceId', 'deviceName', 'deviceType'), infrared: yesOrNo });
+
+export const askSwitchbotDevices = () => askList('devices', '/devices', DEVICE);
 
 const kinds = list('catalog', '/catalog', KIND);
 const devices = list('devices', '/devices', DEVICE);

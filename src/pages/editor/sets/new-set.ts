@@ -23,6 +23,8 @@ export interface NewSet {
   /** What it lacks of what it was made from. */
   droppedImages: number;
   droppedActions: number;
+  /** How many of its rules don't know yet what to switch in the streamer's room. */
+  needsDevice: number;
   /** An earlier press has made it, whose answer got lost. */
   isFound: boolean;
 }
@@ -39,7 +41,7 @@ export async function makeSet({ key, path, body = {}, isLike }: SetWish): Promis
       async create() {
         const answer = await ask<Fields>('POST', path, { body, limitMs: LONG_LIMIT_MS });
         if (!answer.ok) return answer;
-        const { set, setId = set?.id, name = set?.name, droppedImages, droppedActions } = answer.data;
+        const { set, setId = set?.id, name = set?.name, droppedImages, droppedActions, needsDevice } = answer.data;
         return setId
           ? {
               ...answer,
@@ -48,6 +50,7 @@ export async function makeSet({ key, path, body = {}, isLike }: SetWish): Promis
                 name: textOf(name || 'セット'),
                 droppedImages: numberOr(droppedImages, 0),
                 droppedActions: numberOr(droppedActions, 0),
+                needsDevice: numberOr(needsDevice, 0),
                 isFound: false,
               },
             }
@@ -70,7 +73,7 @@ export async function makeSet({ key, path, body = {}, isLike }: SetWish): Promis
   return make(null);
 }
 
-const WHOLE = { droppedImages: 0, droppedActions: 0 };
+const WHOLE = { droppedImages: 0, droppedActions: 0, needsDevice: 0 };
 
 interface Fields extends Readonly<Record<string, unknown>> {
   set?: Pick<WebSet, 'id' | 'name'>;
