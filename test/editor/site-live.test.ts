@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { startPracticeTiktok } from '../../practice/tiktok.ts';
-import { usePractice } from '../browser.ts';
+import { inPage, usePractice } from '../browser.ts';
 import { startStreamer } from '../streamer.ts';
 import { AT_GAMES, hands } from './studio.ts';
 
@@ -33,6 +33,13 @@ async function goLiveInProgram() {
   const { streamer } = site.practice;
   await streamer.ask('live/connect', { channelId: '@practice', platform: 'tiktok' });
   await streamer.isLive('connected');
+}
+
+/** As another page would. */
+function atSite(deed: string, body: object) {
+  const { url, token } = site.practice.streamer.site;
+  const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
+  return fetch(`${url}/api/live/${deed}`, { method: 'POST', headers, body: JSON.stringify(body) });
 }
 
 beforeEach(() => {
@@ -91,11 +98,7 @@ test('a live of the site can go on with the set that is open, also when its own 
   const { site: member } = site.practice.streamer;
   const idOf = (name: string) => member.data.rows('sets').find((set) => set.name === name)?.id;
   member.data.saveAccount('open_set', { id: idOf(ENDURANCE) });
-  await fetch(`${member.url}/api/live/connect`, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${member.token}`, 'content-type': 'application/json' },
-    body: JSON.stringify({ forceWeb: true }),
-  });
+  await atSite('connect', { forceWeb: true });
   const { page, press, news, openSet, goBack, onCard } = await openSite();
   await openSet(TALK);
   await expect.poll(news).toContain(`配信で使われているのは「${ENDURANCE}」です（このセットのギフトの演出は出ません）`);
@@ -120,4 +123,22 @@ test('a live of the site can go on with the set that is open, also when its own 
   await expect.poll(news).toContain('配信でつないでいたセットは 消されています');
   await press('配信をこのセットに切り替える');
   await expect.poll(news).toContain(`配信を「${ENDURANCE}」に切り替えました`);
+});
+
+test('the phone’s page knows the lives by name, changes them with its own button, and tells of a drop', async () => {
+  await atSite('connect', { forceWeb: true });
+  const page = await site.open('/auth/google/web?returnTo=/m', { width: 390, height: 844 });
+  const live = () => inPage(page, '__qvrLive().tiktok');
+  const known = { shown: true, hasId: true, id: 'practice', busy: false };
+  await expect.poll(live).toEqual({ ...known, connected: true });
+  const bar = page.locator('.phone-bar');
+  await bar.getByText('配信中').click();
+  await expect.poll(live).toEqual({ ...known, connected: false });
+  expect(await page.getByRole('alert').count()).toBe(0);
+
+  await bar.getByText('配信に接続').click();
+  await page.getByRole('button', { name: 'このままwebで接続' }).click();
+  await expect.poll(live).toEqual({ ...known, connected: true });
+  await atSite('disconnect', {});
+  await page.getByRole('alert').getByText('TikTok接続が切断されました').waitFor();
 });

@@ -1,4 +1,5 @@
 /** The bar of the site's phone page. It knows the editor's screens above it only by the names that they have on the window. */
+import { showConnection } from './connection.ts';
 
 const bar = document.querySelector('.phone-bar');
 
@@ -7,4 +8,5 @@ for (const name of ['ホーム', '配信に接続', '読み上げ', 'プレイ']
   button.type = 'button';
   button.textContent = name;
   bar?.append(button);
+  if (name === '配信に接続') showConnection(button);
 }

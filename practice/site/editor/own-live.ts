@@ -57,7 +57,7 @@ export function mountOwnLive({ open, app, realtime, data, token }: Site): void {
       response.json({ state: program.isLive ? 'app_running' : 'app_open' });
       return;
     }
-    const { id: set } = data.account('open_set');
+    const set = data.account('open_set').id ?? data.rows('sets')[0]?.id;
     own ??= { sites: [], set, setName: String(nameOf(set) ?? '') };
     own.sites = [...new Set([...own.sites, platformOf(platform)])];
     isTakenOver = false;

@@ -1,6 +1,9 @@
 import { render } from 'preact';
+import { loadProfile } from './account/index.ts';
 import { GameWindows, gpLoad } from './games/index.ts';
 import { GiftWindow } from './gifts/index.ts';
+import { DisconnectBanner, soundDrops } from './live/index.ts';
+import { followSiteLive } from './live/site/index.ts';
 import { ImageWindow } from './media/index.ts';
 import { showMobile } from './mobile/index.ts';
 import { nameForPhonePage, PhonePage } from './phone-page/index.ts';
@@ -14,6 +17,9 @@ const steps = {
   followLine,
   showMobile,
   startGames: () => void gpLoad(),
+  startProfile: () => void loadProfile(),
+  followSiteLive,
+  soundDrops,
   saveOnLeaving,
   showPage,
   nameForPhonePage,
@@ -33,6 +39,7 @@ function showPage() {
       <ImageWindow />
       <ShareCodeWindows />
       <GameWindows />
+      <DisconnectBanner />
       <Questions />
       <Toast />
     </>,

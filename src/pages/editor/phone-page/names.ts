@@ -1,4 +1,6 @@
+import { liveNames } from './live.ts';
+
 /** Everything that the site's phone page calls. These names are fixed: the site has them, too. */
 export function nameForPhonePage(): void {
-  Object.assign(window, {});
+  Object.assign(window, { ...liveNames });
 }
