@@ -18,10 +18,11 @@ const EDITOR = join(ROOT, 'src', 'pages', 'editor');
 
 /** Parts of the browser, and of what stands around it, that a practice machine doesn't have. */
 const STAND_INS = ['bluetooth', 'browser-voice', 'phone-app'];
-/** What only the site's pages load: before the editor starts, which looks then for what there is. */
-const OWN =
-  '<link rel="stylesheet" href="/editor/studio-site.css">' +
-  [...STAND_INS, 'studio-site'].map((name) => `<script type="module" src="/editor/${name}.js"></script>`).join('');
+const scriptsOf = (names: readonly string[]) =>
+  names.map((name) => `<script type="module" src="/editor/${name}.js"></script>`).join('');
+/** What only the site's pages load. Its tabs come before the editor starts. */
+const OWN = `<link rel="stylesheet" href="/editor/studio-site.css">${scriptsOf([...STAND_INS, 'studio-site'])}`;
+const OWN_TABS = scriptsOf(['studio-site-tabs']);
 const OTHER_WAYS = ['Apple', 'Discord']
   .map((name) => `<a class="button button-normal" href="/auth/${name.toLowerCase()}/web">${name}でログイン</a>`)
   .join('');
@@ -51,7 +52,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
     };
   };
   open.get('/', (request, response) => {
-    const page = readEditor(ROOT, bootOf(request)).replace(/(?=<script [^>]*studio-web)/, OWN);
+    const page = readEditor(ROOT, bootOf(request), OWN).replace(/(?=<script [^>]*studio-web)/, OWN_TABS);
     response.set('cache-control', 'no-store').send(page);
   });
   mountPhonePage(open, bootOf);

@@ -2,7 +2,6 @@ import { startGuests } from './guests/index.tsx';
 import { startSiteLive } from './live/site/index.ts';
 import { startMultiplayer } from './multiplayer/index.ts';
 import { startPartner } from './partner/index.ts';
-import { startRealProjects } from './real-projects/index.ts';
 import { startRobloxGames } from './roblox-games/index.ts';
 import { startSiteSpeech } from './site-speech/index.ts';
 import { startTabWristband } from './tab-wristband/index.tsx';
@@ -11,7 +10,6 @@ import { startWithoutProgram } from './without-program/index.ts';
 // What only the member site's pages have. They are built with it, and the program's without.
 startGuests();
 startSiteLive();
-startRealProjects();
 startTabWristband();
 startMultiplayer();
 startRobloxGames();
