@@ -6,7 +6,7 @@ import { DisconnectBanner, soundDrops } from './live/index.ts';
 import { followSiteLive } from './live/site/index.ts';
 import { ImageWindow } from './media/index.ts';
 import { showMobile } from './mobile/index.ts';
-import { nameForPhonePage, PhonePage } from './phone-page/index.ts';
+import { followHome, nameForPhonePage, PhonePage, startPhoneGuide } from './phone-page/index.ts';
 import { followLine } from './saving/line.ts';
 import { leaveSaves } from './saving/save-gate.ts';
 import { ShareCodeWindows } from './sets/index.ts';
@@ -23,6 +23,8 @@ const steps = {
   saveOnLeaving,
   showPage,
   nameForPhonePage,
+  followHome,
+  startPhoneGuide,
 };
 
 /** A phone may end a page that is out of sight without a word. */

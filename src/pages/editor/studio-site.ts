@@ -1,3 +1,4 @@
+import { startSiteGuide } from './first-live/site/index.tsx';
 import { startGuests } from './guests/index.tsx';
 import { startSiteLive } from './live/site/index.ts';
 import { startMultiplayer } from './multiplayer/index.ts';
@@ -16,3 +17,4 @@ startRobloxGames();
 startSiteSpeech();
 startPartner();
 startWithoutProgram();
+startSiteGuide();

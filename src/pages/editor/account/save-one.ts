@@ -53,7 +53,7 @@ interface ChannelSaved {
 }
 
 export async function saveChannelIdReq(site: Platform, typed: string): Promise<ChannelSaved> {
-  if (site === 'youtube') return saveYoutubeChannel(handleOf(typed));
+  if (site === 'youtube') return saveYoutubeChannel(typed && handleOf(typed));
   const names: Profile = {
     tiktok: { tiktokId: normalizeTiktokId(typed) },
     kick: { kickChannel: typed },

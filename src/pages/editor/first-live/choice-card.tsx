@@ -7,16 +7,18 @@ interface ChoiceCardProps {
   count?: string | false;
   text: string;
   icon: IconName;
-  chosen: boolean;
+  /** Of those of which one is chosen. */
+  chosen?: boolean;
+  disabled?: boolean;
   onPress(): unknown;
   /** Its picture, or several. */
   children?: ComponentChildren;
 }
 
 /** One of two ways to go on. */
-export function ChoiceCard({ label, count, text, icon, chosen, onPress, children }: ChoiceCardProps) {
+export function ChoiceCard({ label, count, text, icon, chosen, disabled, onPress, children }: ChoiceCardProps) {
   return (
-    <button type="button" class="guide-choice" aria-pressed={chosen} onClick={onPress}>
+    <button type="button" class="guide-choice" aria-pressed={chosen} disabled={disabled} onClick={onPress}>
       {children && <span class="guide-choice-view">{children}</span>}
       <strong>
         <Icon name={icon} />

@@ -1,30 +1,24 @@
+import { signal } from '@preact/signals';
 import type { ComponentType } from 'preact';
 import { Badge, Button, Guarded, Icon } from '../ui/index.ts';
 import { facts, goBackFrom, goOnFrom, guideBlock, openGroup, road, shownStep } from './guide.ts';
 import { START_STEPS, type StepId, stepDone, stopBeside } from './road.ts';
-import { ConnectStep } from './steps/connect-step.tsx';
-import { GameStep } from './steps/game-step.tsx';
-import { PasteStep, PickOverlaysStep, SetOverlaysStep } from './steps/overlay-steps.tsx';
-import { SetStep } from './steps/set-step.tsx';
-import { SiteStep } from './steps/site-step.tsx';
-import { StyleStep } from './steps/style-step.tsx';
+import { screens } from './screens.ts';
 
-/** What is done in each step. `isLong`: the way on stands below it too. */
-const SCREENS: Readonly<Record<StepId, { view: ComponentType; isLong?: true } | null>> = {
-  login: null,
-  app: null,
-  style: { view: StyleStep },
-  svc: { view: SiteStep, isLong: true },
-  game: { view: GameStep, isLong: true },
-  gameset: { view: SetStep, isLong: true },
-  gameov: { view: SetOverlaysStep, isLong: true },
-  ovpick: { view: PickOverlaysStep },
-  paste: { view: PasteStep, isLong: true },
-  connect: { view: ConnectStep, isLong: true },
-};
+const anotherForm = signal<ComponentType | null>(null);
+
+/** For the member site's guests, who see the whole way at once. */
+export function registerForm(view: ComponentType): void {
+  anotherForm.value = view;
+}
+
+export function GuideView() {
+  const { value: Form } = anotherForm;
+  return Form ? <Form /> : <StepByStep />;
+}
 
 /** One step at a time, and above it how far it is. */
-export function GuideView() {
+function StepByStep() {
   const { value: id } = shownStep;
   return (
     <section ref={guideBlock} class="guide">
@@ -66,7 +60,7 @@ function Stage({ id }: { id: StepId }) {
   const place = groups.findIndex(({ steps }) => steps.includes(id));
   const { title: groupTitle = '', steps = [] } = groups[place] ?? {};
   const isDone = stepDone(id, facts.value);
-  const { view: View, isLong = false } = SCREENS[id] ?? {};
+  const { view: View, isLong = false } = screens.value[id] ?? {};
   return (
     <>
       <header class="guide-head">
@@ -82,7 +76,8 @@ function Stage({ id }: { id: StepId }) {
           {title}
           {isDone && <Badge icon="check">済み</Badge>}
         </h3>
-        <p>{text}</p>
+        {/* Whoever has the program need not be told how to get it. */}
+        {!(id === 'app' && facts.value.hasProgram) && <p>{text}</p>}
         {View && (
           <Guarded name={title}>
             <View />

@@ -1,7 +1,7 @@
 import { loadProfile } from '../account/index.ts';
 import { registerHowToPaste } from '../frame/stream-address.tsx';
 import { registerHomeView, registerNextStep } from '../home/index.ts';
-import { flowGoStep, followFirstLive, homeFlowNext } from './guide.ts';
+import { flowGoStep, followFirstLive, homeFlowNext } from './from-home.ts';
 import { GuideView } from './guide-view.tsx';
 import { restoreProgress } from './progress.ts';
 

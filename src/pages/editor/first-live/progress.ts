@@ -1,31 +1,40 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { asList } from '../../../rules/values.ts';
+import { place } from '../frame/place.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
 import type { Facts, StepId, Style } from './road.ts';
 
 /** What the streamer has said of the way to the first live. This browser keeps it. */
-export type Progress = Pick<Facts, 'style' | 'marks'>;
+export type Progress = Pick<Facts, 'onPhone' | 'style' | 'marks'>;
 
 const STYLE = 'qvr-start-style';
-const MARKS = 'qvr-start-steps';
-/** Earlier versions counted the steps, and the third was to paste. */
-const FORMER = 'qvr-start-done';
-const FORMER_PASTE = 3;
 
-const stored = signal<Progress>({ style: null, marks: [] });
+/**
+ * The phone's way has marks of its own. Earlier versions counted the steps: `former` is their record, and `number` the one
+ * for which the steps beside it stand today.
+ */
+const MARKS = { key: 'qvr-start-steps', former: 'qvr-start-done', number: 3, steps: ['ovpick', 'paste'] };
+const PHONE_MARKS = { key: 'qvr-start-steps-m', former: 'qvr-start-done-m', number: 2, steps: ['mpick'] };
+
+const marksOf = (onPhone: boolean) => (onPhone ? PHONE_MARKS : MARKS);
+
+const stored = signal<Progress>({ onPhone: place.onPhone, style: null, marks: [] });
 export const progress: ReadonlySignal<Progress> = stored;
 
-export function restoreProgress(): void {
+export function progressOn(onPhone: boolean): Progress {
   const style = remembered(STYLE);
-  const marks = remembered(MARKS);
-  const hadPasted = marks === null && listIn(remembered(FORMER)).includes(FORMER_PASTE);
-  stored.value = {
-    style: style === 'game' || style === 'overlay' ? style : hadPasted ? 'overlay' : null,
-    marks: hadPasted ? ['ovpick', 'paste'] : listIn(marks).map(String),
+  return {
+    onPhone,
+    style: style === 'game' || style === 'overlay' ? style : carriedOver(MARKS) ? 'overlay' : null,
+    marks: carriedOver(marksOf(onPhone)) ?? listIn(remembered(marksOf(onPhone).key)).map(String),
   };
 }
 
-export function setStyle(style: Style): void {
+export function restoreProgress(): void {
+  stored.value = progressOn(place.onPhone);
+}
+
+export function setStyle(style: Style | null): void {
   change(() => ({ style }));
 }
 
@@ -38,12 +47,17 @@ export function mark(id: StepId, isDone: boolean): void {
 
 /** Both are written, for either may come from an earlier version, whose record counts only while these are missing. */
 function change(fieldsOf: (progress: Progress) => Partial<Progress>) {
+  const { key } = marksOf(place.onPhone);
   // Another window may have gone on since.
-  if (remembered(MARKS) !== null) restoreProgress();
+  if (remembered(key) !== null) restoreProgress();
   const next = { ...stored.peek(), ...fieldsOf(stored.peek()) };
   stored.value = next;
   remember(STYLE, next.style);
-  remember(MARKS, JSON.stringify(next.marks));
+  remember(key, JSON.stringify(next.marks));
+}
+
+function carriedOver({ key, former, number, steps }: typeof MARKS): readonly string[] | null {
+  return remembered(key) === null && listIn(remembered(former)).includes(number) ? steps : null;
 }
 
 function listIn(text: string | null): readonly unknown[] {

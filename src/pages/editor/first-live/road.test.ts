@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
 import { entryOf, type Facts, flowState, type StepId, stopBeside } from './road.ts';
 
-const facts = (fields: Partial<Facts>): Facts => ({ style: null, marks: [], hasSite: false, isLive: false, ...fields });
+const IN_PROGRAM = { onPhone: false, isGuest: false, hasProgram: true };
+const facts = (fields: Partial<Facts>): Facts => ({
+  ...IN_PROGRAM,
+  style: null,
+  marks: [],
+  hasSite: false,
+  isLive: false,
+  ...fields,
+});
 const GAME_MARKS = ['game', 'gameset', 'gameov'];
 
 test.each([
@@ -16,6 +24,13 @@ test.each([
   [{ style: 'overlay', hasSite: true, marks: GAME_MARKS }, 'ovpick', 1],
   [{ style: 'overlay', hasSite: true, marks: ['ovpick', 'paste'], isLive: true }, null, 4],
   [{ style: 'overlay', hasSite: true, marks: ['ovpick', 'paste', 'connect'] }, null, 4],
+  // At the member site.
+  [{ hasProgram: false, isGuest: true, style: 'game' }, 'login', 0],
+  [{ hasProgram: false, style: 'game', hasSite: true }, 'app', 1],
+  [{ hasProgram: false, style: 'game', hasSite: true, marks: ['app', ...GAME_MARKS] }, 'connect', 3],
+  // On the phone, whatever was chosen at the computer.
+  [{ hasProgram: false, onPhone: true, style: 'game' }, 'svc', 1],
+  [{ hasProgram: false, onPhone: true, hasSite: true, marks: ['mpick'] }, 'connect', 3],
 ] as const)('%j: next is %s', (fields, current, done) => {
   expect(flowState(facts(fields))).toMatchObject({ current, done, total: 4 });
 });

@@ -5,10 +5,16 @@
 
 export type Style = 'game' | 'overlay';
 
-export type StepId = 'login' | 'style' | 'svc' | 'app' | 'game' | 'gameset' | 'gameov' | 'ovpick' | 'paste' | 'connect';
+export type StepId =
+  'login' | 'style' | 'svc' | 'app' | 'game' | 'gameset' | 'gameov' | 'ovpick' | 'paste' | 'mpick' | 'connect';
 
 /** Where the streamer stands. */
 export interface Facts {
+  /** A phone has a way of its own, on which nothing is pasted into streaming software. */
+  onPhone: boolean;
+  isGuest: boolean;
+  /** The program is there: this page is its own. */
+  hasProgram: boolean;
   style: Style | null;
   /** Steps that were ticked off by hand, also those of the other style. */
   marks: readonly string[];
@@ -21,6 +27,8 @@ export interface Facts {
 interface Step {
   title: string;
   text: string;
+  /** Where it is another one on the phone. */
+  phoneText?: string;
   /** By what the program sees. */
   isDone?(facts: Facts): boolean;
   /** The streamer can say that it is done. All others move on when something is chosen. */
@@ -28,11 +36,10 @@ interface Step {
 }
 
 export const START_STEPS: Readonly<Record<StepId, Step>> = {
-  // Whoever sees this has the program, and is signed in.
   login: {
     title: 'ログイン',
     text: 'Google・Discord・メールアドレスのどれかでログインします。作ったものが、あなたのアカウントに保存されます。',
-    isDone: () => true,
+    isDone: ({ isGuest }) => !isGuest,
   },
   style: {
     title: '配信スタイルを選ぶ',
@@ -47,7 +54,7 @@ export const START_STEPS: Readonly<Record<StepId, Step>> = {
   app: {
     title: 'アプリを入れて起動する',
     text: 'ゲームは Windows用のアプリで動きます。アプリを入れたら「アプリを起動」を押して、このアカウントとつなぎます。',
-    isDone: () => true,
+    isDone: ({ hasProgram }) => hasProgram,
     isManual: true,
   },
   game: {
@@ -75,9 +82,15 @@ export const START_STEPS: Readonly<Record<StepId, Step>> = {
     text: 'コピーした URL を、配信ソフトに貼ります（TikTok LIVE Studio は「ソースを追加」→「リンク」、OBS は「ブラウザ」）。',
     isManual: true,
   },
+  mpick: {
+    title: 'スマホでやることを選ぶ',
+    text: '押すと、その画面が開きます。',
+    isManual: true,
+  },
   connect: {
     title: '配信サイトにつなぐ',
     text: '配信を始めたら、画面右上の札を押してつなぎます。札が緑になれば、ギフトが届くようになります。',
+    phoneText: '配信を始めたら、下のボタンかホームの「配信につなぐ」でつなぎます。緑になれば準備完了です。',
     isDone: ({ isLive }) => isLive,
     isManual: true,
   },
@@ -105,17 +118,27 @@ const START_GROUPS: Readonly<Record<Style | 'none', Groups>> = {
   ],
 };
 
-export function flowSteps(style: Style | null): StepId[] {
-  return START_GROUPS[style ?? 'none'].flatMap(({ steps }) => steps);
+/** Each is a group of its own. */
+const START_M = (['login', 'svc', 'mpick', 'connect'] as const).map((id) => ({
+  title: START_STEPS[id].title,
+  steps: [id],
+}));
+
+type Road = Pick<Facts, 'onPhone' | 'style'>;
+
+const groupsOf = ({ onPhone, style }: Road): Groups => (onPhone ? START_M : START_GROUPS[style ?? 'none']);
+
+export function flowSteps(road: Road): StepId[] {
+  return groupsOf(road).flatMap(({ steps }) => steps);
 }
 
 /** Everybody who shows how far the streamer is has it from here. `current`: the first step to do; null when all is done. */
 export function flowState(facts: Facts) {
-  const groups = START_GROUPS[facts.style ?? 'none'].map((group) => ({
+  const groups = groupsOf(facts).map((group) => ({
     ...group,
     isDone: group.steps.length > 0 && group.steps.every((id) => stepDone(id, facts)),
   }));
-  const current = flowSteps(facts.style).find((id) => !stepDone(id, facts)) ?? null;
+  const current = flowSteps(facts).find((id) => !stepDone(id, facts)) ?? null;
   return { groups, current, done: groups.filter(({ isDone }) => isDone).length, total: groups.length };
 }
 
@@ -125,14 +148,14 @@ export function stepDone(id: StepId, facts: Facts): boolean {
 }
 
 /** There is still something to change in it. */
-function flowReopenable(id: StepId, facts: Facts): boolean {
+export function flowReopenable(id: StepId, facts: Facts): boolean {
   const { isDone, isManual } = START_STEPS[id];
   return id === 'style' || id === 'svc' || (isManual === true && !isDone?.(facts));
 }
 
 /** The nearest step on either side at which there is something to do. */
 export function stopBeside(id: StepId, way: 'back' | 'on', facts: Facts): StepId | null {
-  const steps = flowSteps(facts.style);
+  const steps = flowSteps(facts);
   const place = steps.indexOf(id);
   const beside = way === 'on' ? steps.slice(place + 1) : steps.slice(0, place).reverse();
   return beside.find((one) => isStop(one, facts)) ?? null;

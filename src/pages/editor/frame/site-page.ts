@@ -1,5 +1,6 @@
 import { boot } from '../boot.ts';
 import { pageAddress } from '../ui/index.ts';
+import { place } from './place.ts';
 
 /** A page of the member site, in the page's language where it has one. For links that open in the streamer's own browser. */
 export function siteHref(path: string): string {
@@ -8,5 +9,6 @@ export function siteHref(path: string): string {
 
 /** A picture of the site's guide. The site lends it to other origins when it is asked like this. */
 export function sitePicture(path: string): string {
+  if (!place.inProgram) return path;
   return `${boot.STUDIO_SITE_ORIGIN}${path}${path.includes('?') ? '&' : '?'}cors=1`;
 }

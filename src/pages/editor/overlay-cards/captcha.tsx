@@ -2,8 +2,8 @@ import { ovById } from '../../../rules/overlay/catalogue/shelves.ts';
 import { setTopTab } from '../frame/tabs.ts';
 import { Button } from '../ui/index.ts';
 import { overlayCard, settingOf } from './card/card.ts';
-import { ovAvail } from './find/account.ts';
 import { openOverlay } from './find/filters.ts';
+import { ovAvail } from './offered/index.ts';
 
 /** Captchas for whoever poses one: a rule or an effect. What they ask is set on their cards. */
 

@@ -18,6 +18,7 @@ export { Window } from './floating/window.tsx';
 export { Icon, type IconName } from './icon.tsx';
 export { JapaneseName } from './japanese-name.tsx';
 export { isOwnKey } from './keys.ts';
+export { piecesOf } from './line-breaks.ts';
 export { Button, IconButton, LinkButton } from './parts/button.tsx';
 export { DragList } from './parts/drag-list.tsx';
 export { FrameBox } from './parts/frame-box.tsx';

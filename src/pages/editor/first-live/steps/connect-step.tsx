@@ -1,4 +1,5 @@
 import { SITES, SiteLogo } from '../../account/index.ts';
+import { place } from '../../frame/place.ts';
 import { doToggleService } from '../../live/index.ts';
 import { Button } from '../../ui/index.ts';
 import { Figure } from '../figure.tsx';
@@ -19,11 +20,17 @@ export function ConnectStep() {
         </Button>
         <p>配信が始まっていないと、つながりません。</p>
       </div>
-      <Figure
-        path="/guide/start-connect.webp"
-        title="画面右上の札"
-        caption="画面右上の札でも同じです。ギフトが届くのは、ここでつないでいる間だけです。"
-      />
+      {place.onPhone ? (
+        <p>
+          <strong>ギフトが届くのは、つないでいる間だけです。</strong>
+        </p>
+      ) : (
+        <Figure
+          path="/guide/start-connect.webp"
+          title="画面右上の札"
+          caption="画面右上の札でも同じです。ギフトが届くのは、ここでつないでいる間だけです。"
+        />
+      )}
       <p>配信の前に準備だけ済ませたいときは、「完了」を押して閉じられます。</p>
     </>
   );

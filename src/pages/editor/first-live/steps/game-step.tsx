@@ -1,5 +1,6 @@
 import { useState } from 'preact/hooks';
 import { profile, savePlayerName } from '../../account/index.ts';
+import { signInFirst } from '../../frame/place.ts';
 import { sitePicture } from '../../frame/site-page.ts';
 import { type GameCard, games } from '../../games/index.ts';
 import { Button, Picture, SaveState, type SaveStateValue, TextField, usePress } from '../../ui/index.ts';
@@ -75,6 +76,7 @@ function PlayerName() {
   const text = typed ?? profile.value.value?.minecraftUsername ?? '';
 
   const saveSetup = usePress(async () => {
+    if (signInFirst('login')) return;
     setState({ is: 'saving' });
     const wrong = await savePlayerName(typed);
     setState(wrong ? { is: 'failed', message: wrong } : { is: 'saved' });

@@ -1,35 +1,36 @@
 import { signal } from '@preact/signals';
 import { useState } from 'preact/hooks';
-import { twitchNameOf } from '../../../../rules/live/twitch-name.ts';
 import { normalizeTiktokId } from '../../../../rules/matching/trigger-match.ts';
-import type { Platform } from '../../../../rules/platforms.ts';
+import { PLATFORMS, type Platform } from '../../../../rules/platforms.ts';
 import { channelOf, handleOf, offeredSites, SITES, SiteLogo, saveChannelIdReq } from '../../account/index.ts';
+import { place, signInFirst } from '../../frame/place.ts';
 import { Button, Icon, SaveState, type SaveStateValue, TextField, usePress } from '../../ui/index.ts';
 import { Figure } from '../figure.tsx';
 import { firstSite, goOnSoon, READ_MS, stayAt } from '../guide.ts';
-import { FLOW_SVCS } from '../site-fields.ts';
+import { FLOW_SVCS, namelessIn } from '../site-fields.ts';
 
 const pressed = signal<Platform | null>(null);
 
 /** Where the streamer is live, and under which name. */
 export function SiteStep() {
-  const site = pressed.value ?? firstSite.value ?? (offeredSites.length === 1 ? offeredSites[0] : undefined);
+  const only = !place.isGuest && offeredSites.length === 1 ? offeredSites[0] : undefined;
+  const site = pressed.value ?? firstSite.value ?? only;
   return (
     <>
       <div class="guide-sites">
-        {offeredSites.map((one) => (
+        {(place.isGuest ? PLATFORMS : offeredSites).map((one) => (
           <button
             key={one}
             type="button"
             class="guide-site"
             aria-pressed={one === site}
             onClick={() => {
-              pressed.value = one;
+              if (!signInFirst(one)) pressed.value = one;
             }}
           >
             <SiteLogo site={one} />
             {SITES[one].name}
-            {channelOf(one) && (
+            {!place.isGuest && channelOf(one) && (
               <span class="guide-ready" role="img" title="登録済み" aria-label="登録済み">
                 <Icon name="check" />
               </span>
@@ -37,7 +38,15 @@ export function SiteStep() {
           </button>
         ))}
       </div>
-      {site ? <ChannelForm key={site} site={site} /> : <p>↑ サイトを押すと、IDを入れる欄が出ます。</p>}
+      {site ? (
+        <ChannelForm key={site} site={site} />
+      ) : (
+        <p>
+          {place.isGuest
+            ? '↑ サイトを押すと、ログインしてIDを入れられます。'
+            : '↑ サイトを押すと、IDを入れる欄が出ます。'}
+        </p>
+      )}
     </>
   );
 }
@@ -51,7 +60,7 @@ function ChannelForm({ site }: { site: Platform }) {
 
   const flowSaveChannel = usePress(async () => {
     const sent = site === 'youtube' && text.trim() ? handleOf(text.trim()) : text.trim();
-    const missing = missingIn(site, sent);
+    const missing = sent ? namelessIn(site, sent) : 'IDを入れてください';
     if (missing) return setState({ is: 'refused', message: missing });
     setTyped(sent);
     setState({ is: 'saving' });
@@ -92,9 +101,3 @@ function ChannelForm({ site }: { site: Platform }) {
 
 /** The address of the profile holds the name only as long as its "@" is there. */
 const bareTiktokId = (text: string) => normalizeTiktokId(text).replaceAll('@', '');
-
-function missingIn(site: Platform, text: string): string {
-  if (!text) return 'IDを入れてください';
-  // It would delete the name that is stored.
-  return site === 'twitch' && !twitchNameOf(text) ? 'チャンネル名を入れてください（twitch.tv/ のうしろの名前）' : '';
-}

@@ -1,4 +1,5 @@
 import { liveMonitor } from '../../frame/live-monitor.tsx';
+import { signInFirst } from '../../frame/place.ts';
 import { siteHref } from '../../frame/site-page.ts';
 import { setTopTab } from '../../frame/tabs.ts';
 import { gpInfo } from '../../games/index.ts';
@@ -17,7 +18,7 @@ export function homePickOpen(way: Way): void {
       gpInfo(way.key);
       break;
     case 'live monitor':
-      open(liveMonitor.value || siteHref('/sub'), '_blank', 'noreferrer');
+      if (!signInFirst('live')) open(liveMonitor.value || siteHref('/sub'), '_blank', 'noreferrer');
       break;
     case 'page':
       open(siteHref(way.path), '_blank', 'noreferrer');

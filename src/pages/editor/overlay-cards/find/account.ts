@@ -1,20 +1,12 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import { favouritesNow, OV_STATIC, ovById } from '../../../../rules/overlay/catalogue/shelves.ts';
-import { asList, isKeyOf } from '../../../../rules/values.ts';
-import { boot } from '../../boot.ts';
+import { favouritesNow } from '../../../../rules/overlay/catalogue/shelves.ts';
+import { asList } from '../../../../rules/values.ts';
 import { ask } from '../../saving/request.ts';
 import { registerSave } from '../../saving/save-gate.ts';
 import { createSavedRecord } from '../../saving/saved-record.ts';
 import { pcToast } from '../../ui/index.ts';
 
-/** Which overlays the account has, and which of them the streamer likes best: the same on the member site. */
-
-export function ovAvail(id: string): boolean {
-  if (isKeyOf(OV_STATIC, id)) return true;
-  const kind = ovById(id);
-  if (!boot.STUDIO_NEW_OVERLAYS || !kind) return false;
-  return !kind.preview || asList(boot.STUDIO_OVERLAYS_PREVIEW).includes(id);
-}
+/** Which overlays the streamer likes best: the same on the member site. */
 
 const PATH = '/api/web/editor-prefs';
 

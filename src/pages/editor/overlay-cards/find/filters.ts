@@ -7,8 +7,9 @@ import { asList, isKeyOf } from '../../../../rules/values.ts';
 import { offeredSites } from '../../account/index.ts';
 import { setTopTab } from '../../frame/tabs.ts';
 import { remember, remembered } from '../../saving/browser-storage.ts';
+import { ovAvail } from '../offered/index.ts';
 import { endPreviewTest } from '../previews/test-mode.ts';
-import { favourites, favouritesRead, ovAvail } from './account.ts';
+import { favourites, favouritesRead } from './account.ts';
 import { createFinder, type Filters, pickOf } from './finder.ts';
 import { panes } from './panes.ts';
 

@@ -4,8 +4,8 @@ import { ovById } from '../../../../rules/overlay/catalogue/shelves.ts';
 import { topTab } from '../../frame/tabs.ts';
 import { loadRankings, rankings } from '../../looks/index.ts';
 import { overlayCard } from '../card/card.ts';
-import { ovAvail } from '../find/account.ts';
 import { finder, openedPane } from '../find/filters.ts';
+import { ovAvail } from '../offered/index.ts';
 
 interface ShownCard {
   /** A kind, a bundle or a ranking. */
