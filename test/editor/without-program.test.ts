@@ -75,3 +75,26 @@ test('wins and goal are corrected in the program, and without it at the site unt
   await expect.poll(news).toContain('全部0に戻しました');
   await expect.poll(inProgram.numbers).toEqual(['0', '5']);
 });
+
+test('what another device changes comes into the open set, but never under the hand', async () => {
+  const { page, press, ruleNames } = await openAt('/auth/google/web');
+  const { data, realtime, requests } = site.practice.site;
+  await expect.poll(ruleNames).toContain('焼き鳥の差し入れ');
+  const rule = data.rows('actions').find(({ name }) => name === '焼き鳥の差し入れ');
+  const rename = (name: string) => {
+    data.save('actions', { ...rule, name });
+    realtime.emit('sync:poke');
+  };
+  rename('スマホで変えた');
+  await expect.poll(ruleNames).toContain('スマホで変えた');
+
+  await page.getByTitle('アクションを追加').first().click();
+  const reads = () => requests.filter(({ method, path }) => method === 'GET' && path === '/api/web/actions').length;
+  const before = reads();
+  rename('もう一度変えた');
+  // The list of sets is read all the same.
+  await page.waitForResponse('**/api/web/sets');
+  expect(reads()).toBe(before);
+  await press('キャンセル');
+  await expect.poll(ruleNames).toContain('もう一度変えた');
+});

@@ -3,6 +3,7 @@ import { useRef } from 'preact/hooks';
 import { isSiteAway } from '../saving/line.ts';
 import { Guarded, Icon, NewsDot, Questions, Toast, useHeightAs } from '../ui/index.ts';
 import { Foot } from './foot.tsx';
+import { place } from './place.ts';
 import { isServerAway } from './server-events.ts';
 import { markedTab, setTopTab, tabs, topTab } from './tabs.ts';
 import { tally } from './tally.ts';
@@ -52,10 +53,10 @@ function Header({ children }: { children: ComponentChildren }) {
         </nav>
         <div class="frame-end">{children}</div>
       </div>
-      {isServerAway.value ? (
+      {isServerAway.value && place.inProgram ? (
         <Alert text="プログラムにつながりません。続くときは、ウィンドウを閉じてもう一度起動してください。" />
       ) : (
-        isSiteAway.value && (
+        (isSiteAway.value || isServerAway.value) && (
           <Alert text="サイトにつながりません。インターネットの接続を確かめてください（5秒ごとに確かめ直します）" />
         )
       )}

@@ -1,3 +1,4 @@
+import { place } from '../frame/place.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { createPicker, pcToast } from '../ui/index.ts';
 import type { StockImage } from './images.ts';
@@ -18,7 +19,9 @@ export async function keepImage({ key, url = '' }: { key: string; url?: string }
   if (STORED.test(url)) return { ok: true, status: 200, data: url, message: '' };
   const answer = await ask<{ url?: string }>('POST', '/api/web/ingest-image', { body: { key } });
   if (!answer.ok) return answer;
-  return answer.data.url ? { ...answer, data: answer.data.url } : { ...answer, ok: false, data: {} };
+  // At the member site a rule keeps only what lies there.
+  const isKept = place.inProgram || answer.data.url?.startsWith('/oi/');
+  return answer.data.url && isKept ? { ...answer, data: answer.data.url } : { ...answer, ok: false, data: {} };
 }
 
 /** The same. Null when it can't be had, which the streamer has been told by then. */

@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { WebSound } from '../../../rules/editor/rules.ts';
+import { place } from '../frame/place.ts';
 import { pcToast } from '../ui/index.ts';
 import { ingestSound, uploadSound } from './upload.ts';
 
@@ -120,9 +121,9 @@ export function editSound(stored: WebSound | null, store: SaveSound): SoundEditi
   };
 }
 
-/** It lies on the member site or on this machine, and stays there. */
+/** It lies on the member site or, for the program, on this machine, and stays there. */
 function isOurs(url: string): boolean {
-  return /^\/(?:wa|action-files)\//.test(url);
+  return url.startsWith('/wa/') || (place.inProgram && url.startsWith('/action-files/'));
 }
 
 /** What a sound of the web is called by when the streamer gives it no name. */

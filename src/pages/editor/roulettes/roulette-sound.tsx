@@ -1,5 +1,6 @@
 import { useEffect } from 'preact/hooks';
 import { clamp } from '../../../rules/values.ts';
+import { place } from '../frame/place.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { ask, failureText } from '../saving/request.ts';
 import { registerSave } from '../saving/save-gate.ts';
@@ -41,7 +42,8 @@ export function startRouletteSounds(): void {
 
 export function SoundSettings() {
   useEffect(() => {
-    void sound.read();
+    // The member site has no such settings.
+    if (place.inProgram) void sound.read();
     return stopPreview;
   }, []);
   const { value } = sound.value;
@@ -67,7 +69,9 @@ export function SoundSettings() {
         <Button icon="play" onPress={() => previewRouletteSfx(volume / 100)}>
           音を試聴
         </Button>
-        <span class="field-note">スピン音→当選音を短く再生（設定はこの場で保存）</span>
+        <span class="field-note">
+          {place.inProgram ? 'スピン音→当選音を短く再生（設定はこの場で保存）' : 'この機能はPC版アプリで操作します'}
+        </span>
       </div>
     </section>
   );

@@ -46,6 +46,8 @@ export function startSets(): void {
     onLeave: leaveSet,
   });
   onServerEvent('streamerUpdate', followNews);
+  // Only the member site sends it, to its own pages.
+  onServerEvent('sync:poke', followNews);
   leaveDeletedSet();
   followAssets();
 }
