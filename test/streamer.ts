@@ -6,6 +6,7 @@ import type { Socket } from 'socket.io-client';
 import { expect, vi } from 'vitest';
 import { environmentFor, type LedHosts } from '../practice/preload.ts';
 import { startPracticeRcon } from '../practice/rcon.ts';
+import type { PracticeSwitchbot } from '../practice/room/switchbot.ts';
 import type { SiteRow } from '../practice/site/data/streamer-data.ts';
 import { startPracticeSite } from '../practice/site.ts';
 import type { LocalOverlayPayload } from '../src/rules/overlay/overlay-payload.ts';
@@ -17,12 +18,18 @@ interface Lives {
   signing?: Router;
   /** The streamer's names on the platforms. */
   profile?: SiteRow;
+  /** The streamer's lamps. */
+  switchbot?: PracticeSwitchbot;
   /** What runs as the server, a file beside this one. */
   program?: string;
 }
 
-export async function startStreamer({ hosts, signing, profile, program = 'watched-server.ts' }: Lives) {
-  const site = await startPracticeSite({ token: 'test-token', ...(signing && { signing }) });
+export async function startStreamer({ hosts, signing, profile, switchbot, program = 'watched-server.ts' }: Lives) {
+  const site = await startPracticeSite({
+    token: 'test-token',
+    ...(signing && { signing }),
+    ...(switchbot && { switchbot }),
+  });
   if (profile) site.data.saveAccount('profile', profile);
   const game = await startPracticeRcon({ players: ['local-user'] });
   const options = {

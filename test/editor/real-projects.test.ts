@@ -1,0 +1,78 @@
+/** A project of the real world: from the member site's tab to the gift that switches something on in the streamer's room. */
+import { expect, test, vi } from 'vitest';
+import { createPracticeSwitchbot } from '../../practice/room/switchbot.ts';
+import { startPracticeTiktok } from '../../practice/tiktok.ts';
+import { give } from '../../practice/tiktok-messages.ts';
+import { usePractice } from '../browser.ts';
+import { startStreamer } from '../streamer.ts';
+import { AT_GAMES, hands } from './studio.ts';
+
+const site = usePractice(async () => {
+  const tiktok = await startPracticeTiktok();
+  const switchbot = createPracticeSwitchbot();
+  const streamer = await startStreamer({ hosts: tiktok.hosts, signing: tiktok.signing, switchbot });
+  return {
+    streamer,
+    tiktok,
+    switchbot,
+    url: streamer.site.url,
+    kept: AT_GAMES,
+    async close() {
+      await streamer.close();
+      await tiktok.close();
+    },
+  };
+});
+
+const TOWER = 'トランプタワーを守れ';
+
+test('the checklist names what is missing until a gift switches the blower on for its second', async () => {
+  const { streamer, tiktok, switchbot } = site.practice;
+  const page = await site.open('/', { width: 1280, height: 900 });
+  const { press, onCard, title, beside, goBack, setNames } = hands(page);
+  const tab = () => page.getByRole('banner').locator('[aria-current=page]').textContent();
+  const create = () => page.getByRole('dialog').getByRole('button', { name: '新しく作る' }).click();
+
+  // A guest, without a plug.
+  await press('リアル');
+  await onCard(TOWER, '新しく作る');
+  await page.getByRole('dialog').getByText('プラグはあとで行ごとに選べます。').waitFor();
+  await create();
+  await expect.poll(title).toBe(TOWER);
+  await expect.poll(beside).toMatch(/0 \/ 3.*まだつないでいません。.*選ばれていない行が 5 個/s);
+
+  await page.goto(`${site.practice.url}/auth/google/web`);
+  await expect.poll(title).toBe(TOWER);
+  expect(await tab()).toBe('リアル');
+  await press('SwitchBot をつなぐ');
+  await page.getByLabel('SwitchBot APIトークン').fill(switchbot.keys.token);
+  await page.getByLabel('SwitchBot 秘密鍵').fill(switchbot.keys.secret);
+  await press('保存');
+  await expect.poll(beside).toContain('2 / 3');
+  await page.keyboard.press('Escape');
+
+  await press('説明を見る');
+  await page.getByLabel('ブロワーにするプラグ：').selectOption({ label: 'ブロワー（Plug Mini (JP)）' });
+  await create();
+  await expect.poll(beside).toContain('3 / 3');
+  await goBack();
+  await expect.poll(setNames).toEqual([TOWER, TOWER, TOWER, '風船を落とすな', 'Drummick']);
+  expect(await tab()).toBe('リアル');
+  await press('ゲーム');
+  await expect.poll(setNames).toContain('雑談と罰ゲーム');
+  expect(await setNames()).not.toContain(TOWER);
+
+  const set = streamer.site.data.rows('sets').at(-1);
+  await vi.waitFor(async () => {
+    expect(await streamer.ask(`web/sets/${set?.id}/active`, {})).toMatchObject({ ok: true });
+  }, 10_000);
+  await streamer.ask('live/connect', { channelId: '@practice', platform: 'tiktok' });
+  await streamer.isLive('connected');
+  const gift = tiktok.gifts.find(({ name }) => name === 'Rose') ?? expect.fail();
+  tiktok.send(give({ from: { id: '71', handle: 'mika', nickname: 'ミカ' }, gift }));
+  const orders = () => switchbot.done.map(({ deviceId, command }) => `${deviceId} ${command}`);
+  await expect.poll(orders, { timeout: 10_000 }).toEqual(['E8A6 turnOn']);
+  const startedAt = performance.now();
+  await expect.poll(orders, { timeout: 10_000 }).toEqual(['E8A6 turnOn', 'E8A6 turnOff']);
+  expect(performance.now() - startedAt).toBeGreaterThan(700);
+});
