@@ -1,5 +1,5 @@
 import type { GameValues } from '../../../rules/editor/browser-games.ts';
-import { isRecord, numberOr } from '../../../rules/values.ts';
+import { asList, isRecord, numberOr } from '../../../rules/values.ts';
 
 /**
  * Where the game and its overlays stand on the phone's picture: 540 × 960 pixels, whatever its size on the page. The site's
@@ -30,7 +30,9 @@ export type GameButton = Readonly<{ id: string; label: string }>;
 
 /** What a layout is made for. */
 export interface FrameShape {
-  /** At its centre stands a game, and not a picture from elsewhere. */
+  /** Of what stands at its centre. */
+  name: string;
+  /** That is a game, and not a picture from elsewhere. */
   isGame: boolean;
   /** The first one is the game's own. A picture has none. */
   orientations: readonly Orientation[];
@@ -83,7 +85,7 @@ const GAMES: Readonly<Record<string, Pick<FrameShape, 'orientations' | 'buttons'
 /** Null for a game that can't be framed. */
 export function shapeOfGame(id: string): FrameShape | null {
   const game = Object.hasOwn(GAMES, id) ? GAMES[id] : undefined;
-  return game ? { ...game, isGame: true, types: LAYOUT_TYPES, ownType: 'top', starter: [] } : null;
+  return game ? { ...game, name: 'ゲーム', isGame: true, types: LAYOUT_TYPES, ownType: 'top', starter: [] } : null;
 }
 
 export const isOverlay = ({ id }: Pick<FrameItem, 'id'>) => id !== 'game' && !isButton({ id });
@@ -114,7 +116,7 @@ export function gamePlace(values: GameValues, shape: FrameShape): Box {
  * The stored layout, as far as it can be drawn, or a first one. What a newer version put into an item stays there.
  */
 export function itemsOf(values: GameValues, shape: FrameShape): readonly FrameItem[] {
-  const stored = Array.isArray(values.frItems) ? values.frItems.flatMap(drawable) : [];
+  const stored = asList(values.frItems).flatMap(drawable);
   if (!stored.some(({ id }) => id === 'game')) return newLayout(values, shape, shape.starter);
   const fixed = fixedPlace(values, shape);
   const first = new Set<string>();
@@ -128,6 +130,12 @@ function drawable(item: unknown): FrameItem[] {
   const [x, y, w, h] = ['x', 'y', 'w', 'h'].map((side) => numberOr((item.box as Record<string, unknown>)[side], null));
   if (x == null || y == null || !w || !h || w < 0 || h < 0) return [];
   return [{ ...item, id: item.id, box: { x, y, w, h } } as FrameItem];
+}
+
+/** What only a newer version can draw is kept, behind what stands in the layout now. */
+export function unknownItems({ frItems }: GameValues, items: readonly FrameItem[]): readonly object[] {
+  const isKnown = ({ id }: Readonly<Record<string, unknown>>) => items.some((item) => item.id === id);
+  return asList(frItems).filter((item) => isRecord(item) && drawable(item).length === 0 && !isKnown(item)) as object[];
 }
 
 export function isSameBox(one: Box, other: Box): boolean {

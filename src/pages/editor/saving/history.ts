@@ -18,9 +18,7 @@ export interface History<T> {
   redo(): Partial<T> | null;
 }
 
-const MOST_STEPS = 200;
-
-export function createHistory<T extends object>(): History<T> {
+export function createHistory<T extends object>({ mostSteps = 200 } = {}): History<T> {
   const past = signal<readonly Step<T>[]>([]);
   const future = signal<readonly Step<T>[]>([]);
   const open = signal<Step<T> | null>(null);
@@ -38,7 +36,7 @@ export function createHistory<T extends object>(): History<T> {
       const step = open.peek();
       open.value = null;
       if (!step || isSame(step.before, step.after)) return;
-      past.value = [...past.peek(), step].slice(-MOST_STEPS);
+      past.value = [...past.peek(), step].slice(-mostSteps);
       future.value = [];
     },
     forget() {
