@@ -1,5 +1,5 @@
 import type { FrameEditing } from './editing.ts';
-import { itemName } from './shelf.ts';
+import { itemName } from './shelf/index.ts';
 
 /** What stands in front of what, the front first. */
 export function StackingList({ editing }: { editing: FrameEditing }) {

@@ -1,7 +1,7 @@
-import { NEW_OVERLAYS, type OverlayKind } from '../../../rules/overlay/catalogue/kinds.ts';
-import { ovAvail } from '../overlay-cards/offered/index.ts';
-import type { IconName } from '../ui/index.ts';
-import { type FrameItem, type FrameShape, isButton } from './layout.ts';
+import { NEW_OVERLAYS, type OverlayKind } from '../../../../rules/overlay/catalogue/kinds.ts';
+import { ovAvail } from '../../overlay-cards/offered/index.ts';
+import type { IconName } from '../../ui/index.ts';
+import { type FrameItem, type FrameShape, isButton } from '../layout.ts';
 
 /** An overlay that can stand around the game. */
 export type ShelfEntry = Readonly<{
