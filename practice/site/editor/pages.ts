@@ -11,17 +11,14 @@ import { TOKEN } from '../overlays/overlay-pages.ts';
 import { REAL_PROJECTS } from '../sets/real-projects.ts';
 import { isPartner } from '../store/index.ts';
 import { mountPhonePage } from './phone-page.ts';
+import { STAND_IN_FILES, STAND_IN_SCRIPTS, scriptsOf } from './stand-ins.ts';
 import { visitorOf } from './visitor.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 const EDITOR = join(ROOT, 'src', 'pages', 'editor');
 
-/** Parts of the browser, and of what stands around it, that a practice machine doesn't have. */
-const STAND_INS = ['bluetooth', 'browser-voice', 'phone-app'];
-const scriptsOf = (names: readonly string[]) =>
-  names.map((name) => `<script type="module" src="/editor/${name}.js"></script>`).join('');
 /** What only the site's pages load. Its tabs come before the editor starts. */
-const OWN = `<link rel="stylesheet" href="/editor/studio-site.css">${scriptsOf([...STAND_INS, 'studio-site'])}`;
+const OWN = `<link rel="stylesheet" href="/editor/studio-site.css">${STAND_IN_SCRIPTS}${scriptsOf(['studio-site'])}`;
 const OWN_TABS = scriptsOf(['studio-site-tabs']);
 const OTHER_WAYS = ['Apple', 'Discord']
   .map((name) => `<a class="button button-normal" href="/auth/${name.toLowerCase()}/web">${name}でログイン</a>`)
@@ -62,7 +59,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
   let built: ReturnType<typeof bundleModules> | undefined;
   open.get('/editor/:file', async ({ params: { file } }, response, next) => {
     built ??= bundleModules([
-      ...STAND_INS.map((name) => join(ROOT, 'practice', 'pages', `${name}.ts`)),
+      ...STAND_IN_FILES,
       ...readdirSync(EDITOR)
         .filter((name) => /^studio.*\.(tsx?|css)$/.test(name))
         .map((name) => join(EDITOR, name)),

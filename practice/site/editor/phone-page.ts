@@ -3,6 +3,7 @@ import type { Request, Router } from 'express';
 import { bundleModules } from '../../../scripts/build-pages.ts';
 import type { BootSettings } from '../../../src/rules/editor/page.ts';
 import { fillPage } from '../../../src/server/lib/page.ts';
+import { STAND_IN_SCRIPTS } from './stand-ins.ts';
 
 const BAR = ['phone-bar.ts', 'phone-bar.css'].map((name) =>
   join(import.meta.dirname, '..', '..', 'pages', 'phone', name),
@@ -20,10 +21,12 @@ const PAGE = `<!doctype html>
 <link rel="stylesheet" href="/editor/studio-phone.css">
 <link rel="stylesheet" href="/phone-bar.css">
 <!--__BOOT__-->
+${STAND_IN_SCRIPTS}
 <script type="module" src="/editor/studio-phone.js"></script>
 <script type="module" src="/phone-bar.js"></script>
 </head>
 <body>
+<section id="qvmHero"></section>
 <div id="topMobilePane"></div>
 <nav class="phone-bar"></nav>
 </body>

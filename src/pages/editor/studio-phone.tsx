@@ -2,19 +2,33 @@ import { render } from 'preact';
 import { loadProfile } from './account/index.ts';
 import { GameWindows, gpLoad } from './games/index.ts';
 import { GiftWindow } from './gifts/index.ts';
+import { startGuests } from './guests/index.tsx';
 import { DisconnectBanner, soundDrops } from './live/index.ts';
 import { followSiteLive } from './live/site/index.ts';
 import { ImageWindow } from './media/index.ts';
 import { showMobile } from './mobile/index.ts';
-import { followHome, nameForPhonePage, PhonePage, startPhoneGuide } from './phone-page/index.ts';
+import {
+  followHome,
+  followSpeech,
+  nameForPhonePage,
+  PhonePage,
+  SpeechSheet,
+  startPhoneGuide,
+} from './phone-page/index.ts';
 import { followLine } from './saving/line.ts';
 import { leaveSaves } from './saving/save-gate.ts';
 import { ShareCodeWindows } from './sets/index.ts';
+import { startSpeech } from './speech/index.ts';
+import { startSiteSpeech } from './speech/site/index.ts';
 import { Questions, Toast } from './ui/index.ts';
 
 /** In this order. One that fails costs what it brings, and not the page. */
 const steps = {
   followLine,
+  startGuests,
+  startSpeech,
+  startSiteSpeech,
+  followSpeech,
   showMobile,
   startGames: () => void gpLoad(),
   startProfile: () => void loadProfile(),
@@ -42,6 +56,7 @@ function showPage() {
       <ShareCodeWindows />
       <GameWindows />
       <DisconnectBanner />
+      <SpeechSheet />
       <Questions />
       <Toast />
     </>,

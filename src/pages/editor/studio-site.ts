@@ -4,7 +4,7 @@ import { startSiteLive } from './live/site/index.ts';
 import { startMultiplayer } from './multiplayer/index.ts';
 import { startPartner } from './partner/index.ts';
 import { startRobloxGames } from './roblox-games/index.ts';
-import { startSiteSpeech } from './site-speech/index.ts';
+import { startSiteSpeech } from './speech/site/index.ts';
 import { startTabWristband } from './tab-wristband/index.tsx';
 import { startWithoutProgram } from './without-program/index.ts';
 

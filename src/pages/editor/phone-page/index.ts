@@ -6,3 +6,4 @@ export { startPhoneGuide } from './guide.ts';
 export { followHome } from './home.ts';
 export { nameForPhonePage } from './names.ts';
 export { PhonePage } from './phone-page.tsx';
+export { followSpeech, SpeechSheet } from './speech.tsx';

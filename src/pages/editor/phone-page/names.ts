@@ -2,8 +2,9 @@ import { cameraNames } from './camera.ts';
 import { guideNames } from './guide.ts';
 import { homeNames } from './home.ts';
 import { liveNames } from './live.ts';
+import { speechNames } from './speech.tsx';
 
 /** Everything that the site's phone page calls. These names are fixed: the site has them, too. */
 export function nameForPhonePage(): void {
-  Object.assign(window, { ...guideNames, ...homeNames, ...liveNames, ...cameraNames });
+  Object.assign(window, { ...guideNames, ...homeNames, ...liveNames, ...cameraNames, ...speechNames });
 }

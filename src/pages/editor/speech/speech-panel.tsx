@@ -19,8 +19,30 @@ import { NgWordsField } from './ng-words.tsx';
 import { reader } from './reader.ts';
 import { isOn, toggleKind, toggleTtsOn, tts } from './tts.ts';
 
-/** What is read, by whom, and how. Everything saves itself. */
+/** Below the control in the header. */
 export function SpeechPanel({ close }: { close(): void }) {
+  return (
+    <div class="speech-panel">
+      <header>
+        <Icon name="speaker" />
+        <h2>読み上げ</h2>
+        <SpeechSwitch />
+        <IconButton icon="close" label="閉じる" onPress={close} />
+      </header>
+      <SpeechSettings />
+      <footer>
+        <SpeechFoot />
+      </footer>
+    </div>
+  );
+}
+
+export function SpeechSwitch() {
+  return isOn.value !== null && <Switch bare label="読み上げ" on={isOn.value} onChange={toggleTtsOn} />;
+}
+
+/** What is read, by whom, and how. Everything saves itself. */
+export function SpeechSettings() {
   useEffect(() => {
     isPanelOpen.value = true;
     const endWatch = reader.peek()?.watch();
@@ -30,28 +52,22 @@ export function SpeechPanel({ close }: { close(): void }) {
     };
   }, []);
   const settings = tts.value.value;
+  if (settings) return <Sections settings={settings} />;
+  return tts.hasReadFailed.value ? (
+    <Failed text="読み上げの設定を読み込めませんでした。" onRetry={tts.read} />
+  ) : (
+    <Reading />
+  );
+}
+
+export function SpeechFoot() {
   return (
-    <div class="speech-panel">
-      <header>
-        <Icon name="speaker" />
-        <h2>読み上げ</h2>
-        {isOn.value !== null && <Switch bare label="読み上げ" on={isOn.value} onChange={toggleTtsOn} />}
-        <IconButton icon="close" label="閉じる" onPress={close} />
-      </header>
-      {settings ? (
-        <Sections settings={settings} />
-      ) : tts.hasReadFailed.value ? (
-        <Failed text="読み上げの設定を読み込めませんでした。" onRetry={tts.read} />
-      ) : (
-        <Reading />
-      )}
-      <footer>
-        <Button dense icon="stop" onPress={() => reader.peek()?.stop()}>
-          止める・待ちを消す
-        </Button>
-        {message.value ? <p role="status">{message.value}</p> : <SaveState state={tts.state.value} />}
-      </footer>
-    </div>
+    <>
+      <Button dense icon="stop" onPress={() => reader.peek()?.stop()}>
+        止める・待ちを消す
+      </Button>
+      {message.value ? <p role="status">{message.value}</p> : <SaveState state={tts.state.value} />}
+    </>
   );
 }
 

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
-import { callPhone } from '../phone-app/index.ts';
-import { ttsMsg } from '../speech/index.ts';
+import { callPhone } from '../../phone-app/index.ts';
+import { ttsMsg } from '../messages.ts';
 import type { PhoneStatus, PhoneVoice } from './phone-voices.ts';
 
 /** The voices of the phone's app, each in a pack that is fetched when it is wanted. */

@@ -1,5 +1,5 @@
-import type { TtsKind, TtsSettings } from '../../../rules/speech/tts-records.ts';
-import { TX } from '../ui/index.ts';
+import type { TtsKind, TtsSettings } from '../../../../rules/speech/tts-records.ts';
+import { TX } from '../../ui/index.ts';
 
 const KINDS: Readonly<Record<TtsKind, string>> = {
   comment: 'コメント',

@@ -1,5 +1,5 @@
-import type { TtsSettings } from '../../../rules/speech/tts-records.ts';
-import type { Reader } from '../speech/index.ts';
+import type { TtsSettings } from '../../../../rules/speech/tts-records.ts';
+import type { Reader } from '../reader.ts';
 
 export interface SiteReader extends Reader {
   /** Whose voice is heard with these settings. */

@@ -1,9 +1,11 @@
 import { signal } from '@preact/signals';
-import type { TtsKind, TtsSettings } from '../../../rules/speech/tts-records.ts';
-import { createTtsText } from '../../../rules/speech/tts-text.ts';
-import { boot } from '../boot.ts';
-import { EngineLine, isOn, tts, ttsMsg } from '../speech/index.ts';
-import { Button, Icon, IconButton, Progress, Select, TX } from '../ui/index.ts';
+import type { TtsKind, TtsSettings } from '../../../../rules/speech/tts-records.ts';
+import { createTtsText } from '../../../../rules/speech/tts-text.ts';
+import { boot } from '../../boot.ts';
+import { Button, Icon, IconButton, Progress, Select, TX } from '../../ui/index.ts';
+import { EngineLine } from '../engine-line.tsx';
+import { ttsMsg } from '../messages.ts';
+import { isOn, tts } from '../tts.ts';
 import { createSwitchFollower } from './follow-switch.ts';
 import {
   callReader,

@@ -1,8 +1,10 @@
 import { signal } from '@preact/signals';
-import type { TtsKind, TtsSettings } from '../../../rules/speech/tts-records.ts';
-import { place } from '../frame/place.ts';
-import { LanguageSelect, tts, ttsMsg } from '../speech/index.ts';
-import { Select, TickBox, TX } from '../ui/index.ts';
+import type { TtsKind, TtsSettings } from '../../../../rules/speech/tts-records.ts';
+import { place } from '../../frame/place.ts';
+import { Select, TickBox, TX } from '../../ui/index.ts';
+import { LanguageSelect } from '../language-select.tsx';
+import { ttsMsg } from '../messages.ts';
+import { tts } from '../tts.ts';
 import type { SiteReader } from './site-reader.ts';
 import { browserReader, type SoundTab, soundTab } from './site-scripts.ts';
 import { stopEverywhere } from './stop-everywhere.ts';

@@ -1,8 +1,9 @@
 import { effect, untracked } from '@preact/signals';
-import { boot } from '../boot.ts';
-import { place } from '../frame/place.ts';
-import { serverLine } from '../frame/server-events.ts';
-import { registerReader, tts } from '../speech/index.ts';
+import { boot } from '../../boot.ts';
+import { place } from '../../frame/place.ts';
+import { serverLine } from '../../frame/server-events.ts';
+import { registerReader } from '../reader.ts';
+import { tts } from '../tts.ts';
 import { bringInLine, phoneReader } from './phone-reader.tsx';
 import type { SiteReader } from './site-reader.ts';
 import { browserReader, canRead } from './site-scripts.ts';
@@ -30,6 +31,8 @@ export function startSiteSpeech(): void {
   });
   browserReader().attach(serverLine(), 'reader', boot.STUDIO_OT);
 }
+
+export const canReadHere = () => reader !== null;
 
 /** Empty while the settings aren't known. */
 export function ttsSummary(): string {

@@ -1,4 +1,4 @@
-import type { TtsSettings } from '../../../rules/speech/tts-records.ts';
+import type { TtsSettings } from '../../../../rules/speech/tts-records.ts';
 import type { BrowserVoice } from './site-scripts.ts';
 
 const LANGUAGES: Readonly<Record<string, string>> = {

@@ -1,5 +1,5 @@
 import type { Socket } from 'socket.io-client';
-import type { TtsKind, TtsSettings } from '../../../rules/speech/tts-records.ts';
+import type { TtsKind, TtsSettings } from '../../../../rules/speech/tts-records.ts';
 
 /** The member site's own scripts, which only its pages have. Both may be missing there, too. */
 

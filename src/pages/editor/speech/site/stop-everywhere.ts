@@ -1,5 +1,5 @@
-import { ask } from '../saving/request.ts';
-import { ttsMsg } from '../speech/index.ts';
+import { ask } from '../../saving/request.ts';
+import { ttsMsg } from '../messages.ts';
 import { browserReader } from './site-scripts.ts';
 
 /** Here, and wherever else the live is read. */
