@@ -8,7 +8,7 @@ import { currentSetId, isSetShown, openSet, setInUse, setMarks, sets } from '../
 import { Band } from '../ui/index.ts';
 import { live } from './live.ts';
 import { isOnAir } from './live-state.ts';
-import { type Circumstances, nameInUse, stateBand } from './state-band.ts';
+import { type Circumstances, type StateBand as Fault, nameInUse, stateBand } from './state-band.ts';
 
 /** Whether the live, the open set and the running game fit together, and what puts it right. */
 
@@ -41,19 +41,31 @@ export function BandOnTop() {
   return isSetSeen.value ? null : <StateBand />;
 }
 
-let SiteBand: ComponentType<{ all: Circumstances; onOpen(): unknown }> | undefined;
+export function StateBand() {
+  if (!band.value) return null;
+  const onPress = band.value.kind === 'red' ? fixGameMismatch : openUsingSet;
+  return <SetBand all={circumstances.value} band={band.value} onPress={onPress} />;
+}
+
+export interface SetBandProps {
+  all: Circumstances;
+  band: Fault;
+  /** Of the band's button. */
+  onPress(): unknown;
+}
+
+let SiteBand: ComponentType<SetBandProps> | undefined;
 
 /** At the member site there is another way to put it right. */
 export function registerBand(view: NonNullable<typeof SiteBand>): void {
   SiteBand = view;
 }
 
-export function StateBand() {
-  if (!band.value) return null;
-  if (SiteBand) return <SiteBand all={circumstances.value} onOpen={openUsingSet} />;
-  const { kind, title, text, button } = band.value;
-  const onPress = kind === 'red' ? fixGameMismatch : openUsingSet;
-  return <Band kind={kind} title={title} text={text} action={{ label: button, onPress }} />;
+/** Says of `all.openSet` what doesn't fit. */
+export function SetBand(props: SetBandProps) {
+  if (SiteBand) return <SiteBand {...props} />;
+  const { button, ...said } = props.band;
+  return <Band {...said} action={{ label: button, onPress: props.onPress }} />;
 }
 
 /** Ends the game that runs and starts the live set's. The band stays until the server finds that they fit. */

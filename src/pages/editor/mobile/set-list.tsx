@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import type { WebSet } from '../../../rules/editor/sets.ts';
 import { gameOfSet, PlayButton, playedSet } from '../games/index.ts';
-import { live } from '../live/index.ts';
+import { live, SetBand } from '../live/index.ts';
 import {
   doCopySet,
   doDeleteSet,
@@ -13,7 +13,7 @@ import {
   setThumbUrl,
   showSet,
 } from '../sets/index.ts';
-import { Band, Button, Empty, Failed, Icon, Menu, Picture, Reading } from '../ui/index.ts';
+import { Button, Empty, Failed, Icon, Menu, Picture, Reading } from '../ui/index.ts';
 import { dayText, firstSets, liveSetOf, setWithoutGifts } from './phone-sets.ts';
 
 const showsAll = signal(false);
@@ -63,11 +63,15 @@ function LiveBand() {
   if (!liveSet || !set) return null;
   const name = all.find(({ id }) => id === liveSet.id)?.name ?? liveSet.name;
   return (
-    <Band
-      kind="amber"
-      title={`「${set.name || 'このセット'}」は いま使われていません`}
-      text={`配信で使われているのは「${name}」です（配信をつなぎ直すと切り替わります）`}
-      action={{ label: `${name} を開く`, onPress: () => showSet(liveSet.id, name) }}
+    <SetBand
+      all={{ status: live.value.status, sets: all, openSet: set.id, setInUse: liveSet.id }}
+      band={{
+        kind: 'amber',
+        title: `「${set.name || 'このセット'}」は いま使われていません`,
+        text: `配信で使われているのは「${name}」です（配信をつなぎ直すと切り替わります）`,
+        button: `${name} を開く`,
+      }}
+      onPress={() => showSet(liveSet.id, name)}
     />
   );
 }

@@ -13,13 +13,13 @@ import { takeSiteStatus } from './site-status.ts';
 /** The lives as the member site sees them: it can be live itself, and the streamer's program can. */
 export function startSiteLive(): void {
   void findMonitorHere();
-  registerBand(SiteBand);
   followSiteLive();
 }
 
 /** All that the phone's page needs. A guest has no lives to ask for. */
 export function followSiteLive(): void {
   if (place.isGuest) return;
+  registerBand(SiteBand);
   forgetAnswers();
   followLiveAt({ takeStatus: take, connect: connectAtSite });
 }

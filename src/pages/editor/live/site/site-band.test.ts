@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LiveStatus } from '../../../../rules/editor/page.ts';
+import { stateBand } from '../state-band.ts';
 import { siteBand } from './site-band.tsx';
 
 const sets = [
@@ -9,8 +10,7 @@ const sets = [
 const live = { connected: [], setId: '1', liveSetId: '1', liveSetName: '耐久', gameMismatch: null } as const;
 const gameMismatch = { runningSetId: 12, runningSetName: '歓迎', actionSetId: 11, actionSetName: '耐久' };
 
-test.each<[LiveStatus, text: string | undefined, button: string | null | undefined, canSwitch: boolean | undefined]>([
-  [{ state: 'disconnected', connected: [] }, undefined, undefined, undefined],
+test.each<[LiveStatus, text: string, button: string | null, canSwitch: boolean]>([
   // The program keeps its set.
   [{ ...live, state: 'in-program' }, '配信で使われているのは「耐久」です', '耐久 を開く', false],
   [
@@ -33,6 +33,6 @@ test.each<[LiveStatus, text: string | undefined, button: string | null | undefin
     false,
   ],
 ])('the band at the site when %o', (status, text, button, canSwitch) => {
-  const band = siteBand({ status, sets, openSet: 2, setInUse: 1 });
-  expect([band?.text, band?.button, band?.canSwitch]).toEqual([text, button, canSwitch]);
+  const all = { status, sets, openSet: 2, setInUse: 1 };
+  expect(siteBand(all, stateBand(all) ?? expect.fail())).toMatchObject({ text, button, canSwitch });
 });

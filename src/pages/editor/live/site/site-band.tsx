@@ -1,5 +1,6 @@
 import { Band, Button } from '../../ui/index.ts';
-import { type Circumstances, nameInUse, type StateBand, stateBand } from '../state-band.ts';
+import type { SetBandProps } from '../fitting.tsx';
+import { type Circumstances, nameInUse, type StateBand } from '../state-band.ts';
 import { switchLiveSetTo } from './live-set.ts';
 
 /** What doesn't fit together in a live, and what can be done about it at the member site. */
@@ -10,12 +11,12 @@ interface SiteBand extends Omit<StateBand, 'button'> {
   button: string | null;
 }
 
-export function siteBand(all: Circumstances): SiteBand | null {
-  const band = stateBand(all);
+export function siteBand(all: Circumstances, band: StateBand): SiteBand {
   const { status } = all;
-  if (!band || !status || status.state === 'disconnected') return null;
   // Nothing here can start a game.
-  if (band.kind === 'red') return { ...band, canSwitch: false, button: null };
+  if (band.kind === 'red' || !status || status.state === 'disconnected') {
+    return { ...band, canSwitch: false, button: null };
+  }
   const canSwitch = Boolean(status.liveSetId && status.liveSetSwitchable);
   if (status.liveSetGone && Number(status.liveSetId) === all.setInUse) {
     return {
@@ -33,13 +34,11 @@ export function siteBand(all: Circumstances): SiteBand | null {
   return { ...band, text, canSwitch };
 }
 
-export function SiteBand({ all, onOpen }: { all: Circumstances; onOpen(): unknown }) {
-  const band = siteBand(all);
-  if (!band) return null;
-  const { canSwitch, button, ...said } = band;
+export function SiteBand({ all, band, onPress }: SetBandProps) {
+  const { canSwitch, button, ...said } = siteBand(all, band);
   const { openSet } = all;
   const change = { label: '配信をこのセットに切り替える', onPress: () => openSet !== null && switchLiveSetTo(openSet) };
-  const open = button === null ? undefined : { label: button, onPress: onOpen };
+  const open = button === null ? undefined : { label: button, onPress };
   return (
     <Band {...said} action={canSwitch ? change : open}>
       {canSwitch && open && (
