@@ -10,7 +10,7 @@ export interface LiveState {
   status: LiveStatus | null;
   /** The site whose turn it is. Each turn has a record of its own. */
   connecting: { site: Platform } | null;
-  /** How long it may take. */
+  /** Until when its turn may last. */
   until: number;
   /** Those that come after it. */
   queue: readonly Platform[];

@@ -59,6 +59,7 @@ let poll: ReturnType<typeof setTimeout> | undefined;
 
 export function followLive(): void {
   onServerEvent<StatusNews>('statusUpdate', followNews);
+  // The site's page begins when it knows how to read the site's answer.
   if (place.inProgram) void readStatus();
 }
 
