@@ -11,7 +11,7 @@ const WELCOME = '初見さん歓迎セット';
 const VILLAGE = 'サバイバル耐久';
 const SURVIVAL = 'Minecraft サバイバル';
 const SKY = 'Minecraft アスレチック';
-const SHOP = 'Talvessa';
+const SHOP = 'Thimblecrow';
 const NEW_SET = `/api/web/send-games/${SHOP.toLowerCase()}/new-set`;
 
 async function openEditor() {

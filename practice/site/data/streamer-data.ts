@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import type { Express } from 'express';
 import { replaceFile } from '../../../src/common/write-file.ts';
-import { DECLARATIONS } from '../games/browser-games/declarations.ts';
+import { DECLARATIONS, MULTIPLAYER } from '../games/browser-games/declarations.ts';
 import { firstEvening } from './first-evening.ts';
 
 /**
@@ -86,7 +86,7 @@ export function createStreamerData(file?: string, begin = firstEvening): Streame
     },
     features: {
       ...{ youtube: true, kick: true, twitch: true, effects: true, pavlok: true },
-      ...{ mobileTab: true, webGames: Object.keys(DECLARATIONS) },
+      ...{ mobileTab: true, webGames: Object.keys(DECLARATIONS).filter((game) => game !== MULTIPLAYER) },
       ...kept?.features,
     },
     effects: kept?.effects ?? [],

@@ -8,9 +8,9 @@ import { mountSignIn } from './visitor.ts';
 
 /** The editor in any browser. It asks this site for what the program's editor asks the program. */
 export function mountEditor(site: Site): void {
-  const { open, app, realtime, data, token } = site;
+  const { open, app, realtime, data, token, multiplayer } = site;
   mountSignIn(site);
-  mountEditorPages(open, data, token);
+  mountEditorPages(open, data, token, multiplayer.games);
   mountPreviews(open, data);
   mountProgramLog(app, realtime);
   mountOwnLive(site);

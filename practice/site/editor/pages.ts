@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Request, Router } from 'express';
 import { bundleModules } from '../../../scripts/build-pages.ts';
+import type { MultiGame } from '../../../src/rules/editor/games.ts';
 import type { BootSettings } from '../../../src/rules/editor/page.ts';
 import { asList } from '../../../src/rules/values.ts';
 import { featureSettings, readEditor } from '../../../src/server/lib/editor-page.ts';
@@ -25,7 +26,7 @@ const OTHER_WAYS = ['Apple', 'Discord']
   .join('');
 
 /** The editor as the streamer opens it at the site, in any browser. */
-export function mountEditorPages(open: Router, data: StreamerData, token: string): void {
+export function mountEditorPages(open: Router, data: StreamerData, token: string, games: readonly MultiGame[]): void {
   const bootOf = (request: Request): BootSettings => {
     const isGuest = visitorOf(request.get('cookie'), token) !== 'member';
     return {
@@ -46,6 +47,8 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       STUDIO_PARTNER_IN: isPartner(data),
       STUDIO_NEW_OVERLAYS: true,
       STUDIO_WEB_GAMES: asList(data.features.webGames).map(String),
+      STUDIO_MULTI_GAMES: games,
+      STUDIO_ROBLOX: true,
     };
   };
   open.get('/', (request, response) => {

@@ -1,18 +1,20 @@
 import { mountGameArchives, mountGameReleases } from '../../pc-games/releases.ts';
 import type { Site } from '../../site.ts';
 import { mountBrowserGames, mountGamePages } from './browser-games/index.ts';
+import { mountMultiplayer } from './multiplayer/index.ts';
 import { mountRoblox, mountRobloxGame } from './roblox.ts';
 import { mountSendGames } from './send-games.ts';
 
 /** Games that viewers reach into: on the streamer's computer, in a browser and on Roblox. */
-export function mountGames({ open, app, realtime, data }: Site): void {
+export function mountGames({ open, app, realtime, data, multiplayer }: Site): void {
   mountSendGames(app);
   mountGameReleases(app);
   mountGameArchives(open);
 
   mountGamePages(open);
   mountBrowserGames(app, realtime, data);
+  mountMultiplayer(app, data, multiplayer);
 
   mountRobloxGame(open);
-  mountRoblox(app);
+  mountRoblox(app, data);
 }

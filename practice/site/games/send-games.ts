@@ -49,11 +49,11 @@ export const GAMES: SendGame[] = [
     }),
   ),
   {
-    id: 'talvessa',
-    name: 'Talvessa',
+    id: 'thimblecrow',
+    name: 'Thimblecrow',
     store: true,
     web: true,
-    cover: '/covers/Talvessa',
+    cover: '/covers/Thimblecrow',
     amountMax: 10,
     picks: [
       { id: 'cat', label: '猫が来る' },

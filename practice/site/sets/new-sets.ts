@@ -1,9 +1,10 @@
 import type { Express } from 'express';
+import type { Step } from '../../../src/rules/records.ts';
 import { deviceOfSteps } from '../../../src/rules/steps.ts';
 import { sentGift } from '../../gifts.ts';
 import { notFound } from '../answers.ts';
 import { saveSlots } from '../data/first-evening.ts';
-import type { StreamerData } from '../data/streamer-data.ts';
+import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 import { GAMES, gameMessage } from '../games/send-games.ts';
 import { addSet } from './set-list.ts';
 
@@ -20,27 +21,42 @@ export function mountNewSets(app: Express, data: StreamerData): void {
     const game = GAMES.find((one) => one.id === id);
     if (!game) return notFound(response);
     const { name, art, kind, picks = [] } = game;
-    const set = addSet(data, { name, game_name: name, category_name: name, thumb_url: art, list_tab: body?.tab });
-    saveSlots(data, Number(set.id), {});
-    for (const [place, { id: pick, label, time }] of picks.entries()) {
+    const rules = picks.map(({ id: pick, label, time }): FirstRule => {
       const step = { game: id, pick, amount: 1, ...(time && { time }) };
-      const steps =
-        kind === 'web'
-          ? [{ ...step, type: 'webgame', target: 'webgame', web: true }]
-          : [{ ...step, type: 'game', ...gameMessage(step) }];
-      data.save('actions', {
-        id: data.newId('actions'),
-        set_id: set.id,
-        name: label,
-        platform: 'tiktok',
-        trigger_json: { type: 'gift', data: sentGift(GIFTS[place % GIFTS.length] ?? '') },
-        device: deviceOfSteps(steps),
-        repeat_count: 1,
-        sort_order: place + 1,
-        enabled: 1,
-        params_json: { steps },
-      });
-    }
-    response.json({ setId: set.id, name });
+      return kind === 'web'
+        ? [label, { ...step, type: 'webgame', target: 'webgame', web: true }]
+        : [label, { ...step, type: 'game', ...gameMessage(step) }];
+    });
+    response.json({ setId: addGameSet(data, { name, thumb_url: art, list_tab: body?.tab }, rules), name });
   });
+}
+
+/** Its name, and what it does. */
+export type FirstRule = readonly [name: string, step: Step];
+
+/** Answers the new set's id. */
+export function addGameSet(data: StreamerData, fields: SiteRow, rules: readonly FirstRule[]): unknown {
+  const { name } = fields;
+  const { id } = addSet(data, { game_name: name, category_name: name, ...fields });
+  saveSlots(data, Number(id), {});
+  for (const [place, [rule, step]] of rules.entries()) {
+    data.save('actions', {
+      id: data.newId('actions'),
+      set_id: id,
+      name: rule,
+      platform: 'tiktok',
+      trigger_json: { type: 'gift', data: sentGift(firstGift(place)) },
+      device: deviceOfSteps([step]),
+      repeat_count: 1,
+      sort_order: place + 1,
+      enabled: 1,
+      params_json: { steps: [step] },
+    });
+  }
+  return id;
+}
+
+/** Of the first rules each has another one. */
+export function firstGift(place: number): string {
+  return GIFTS[place % GIFTS.length] ?? '';
 }

@@ -2,6 +2,9 @@ import type { GameDeclaration, GameField, GameRule } from '../../../../src/rules
 
 /** What the member site's browser games say about themselves. Between them they have every kind of setting. */
 
+/** Several play it, in a room. */
+export const MULTIPLAYER = 'talvessa';
+
 const gift = (giftName: string, effect: string): GameRule => ({ trigger: { type: 'gift', giftName }, effect });
 const firstRules = (...def: GameRule[]): GameField => ({ k: 'rules', type: 'rules', label: 'ギフトで起きること', def });
 
@@ -75,6 +78,20 @@ export const DECLARATIONS: Readonly<Record<string, GameDeclaration & { name: str
       firstRules(gift('Rose', 'apple'), gift('Doughnut', 'wall')),
       { k: 'title', type: 'text', label: '画面の題名', max: 12, def: 'ヘビと遊ぼう' },
       { k: 'colour', type: 'color', label: 'ヘビの色', def: '#64dd9b' },
+    ],
+  },
+  [MULTIPLAYER]: {
+    name: 'Talvessa',
+    giftList: true,
+    preview: 'preview.png',
+    effects: [
+      { k: 'cat', label: '猫の声', kind: 'sabotage', emoji: '🐱' },
+      { k: 'robot', label: 'ロボットの声', kind: 'sabotage', emoji: '🤖' },
+      { k: 'point', label: '1点もらう', kind: 'assist', emoji: '⭐' },
+    ],
+    settings: [
+      firstRules(gift('Rose', 'cat'), gift('Finger Heart', 'point')),
+      { k: 'rounds', type: 'number', label: '何回で終わるか', min: 1, max: 9, def: 3 },
     ],
   },
   counter: {

@@ -11,7 +11,7 @@ import { sendCover } from '../../media/covers.ts';
 import { TOKEN } from '../../overlays/overlay-pages.ts';
 import { isProgram } from '../../program.ts';
 import { COUNTER, mountCounter } from './counter.ts';
-import { DECLARATIONS } from './declarations.ts';
+import { DECLARATIONS, MULTIPLAYER } from './declarations.ts';
 import { mountPhoneRules, phoneRules } from './phone-rules.ts';
 import { rulesFor, saveSettings, settingsOf, shownRules } from './stored.ts';
 
@@ -36,7 +36,7 @@ export function mountGamePages(open: Router): void {
     if (file === 'game.json') return response.json(declaration);
     if (file === 'preview.png') return sendCover(response, `${declaration.name} `, 540, 960);
     if (file?.startsWith('thumb.')) return sendCover(response, declaration.name, 480, 240);
-    if (file && file !== 'press.html') return next();
+    if (game === MULTIPLAYER || (file && file !== 'press.html')) return next();
     const page = {
       game,
       declaration,

@@ -58,7 +58,7 @@ async function sendGiftLists(alike: readonly GameWindow[]) {
   const [first] = alike;
   if (!first) return;
   const mine = ++asked;
-  const answer = await ask('GET', `${pathOf(first)}/gift-list${first.onPc ? '?dev=pc' : ''}`);
+  const answer = await ask('GET', `${pathOf(first)}/gift-list${first.onPc ? '?dev=pc' : ''}`, { isFresh: true });
   if (!answer.ok) {
     console.warn(`[multi] ギフト一覧を読めませんでした: ${answer.status || '通信エラー'}`);
     return;
