@@ -49,8 +49,9 @@ export function mountHelp(app: Express, data: StreamerData, chat: PracticeChat):
     if (isForGuest()) return void response.json({ success: true });
     response.json({ success: true, id: write(body.body, `request:${inbox().messages.length + 1}`) });
   });
-  app.post('/api/bug-report', (_request, response) => {
-    response.json({ reportId: `practice-${Date.now().toString(36)}` });
+  // From the program, and from the editor at this site.
+  app.post(['/api/bug-report', '/api/web/bug-report'], (_request, response) => {
+    response.json({ success: true, reportId: `practice-${Date.now().toString(36)}` });
   });
 }
 

@@ -6,6 +6,7 @@ import type { MultiGame } from '../../../src/rules/editor/games.ts';
 import type { BootSettings } from '../../../src/rules/editor/page.ts';
 import { asList } from '../../../src/rules/values.ts';
 import { featureSettings, readEditor } from '../../../src/server/lib/editor-page.ts';
+import { signInAddress } from '../account/sign-in-page.ts';
 import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { TOKEN } from '../overlays/overlay-pages.ts';
@@ -34,6 +35,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       STUDIO_GUEST: isGuest,
       STUDIO_LX: OTHER_WAYS,
       STUDIO_REAL: REAL_PROJECTS,
+      ...(!isGuest && { STUDIO_APP_LAUNCH: signInAddress(token) }),
       STUDIO_SITE_ORIGIN: siteOf(request),
       STUDIO_OT: TOKEN,
       __SB_API_BASE: '/api/web/switchbot',

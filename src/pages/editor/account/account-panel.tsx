@@ -23,6 +23,13 @@ export function registerAccountBox(box: MoreBox): void {
   moreBoxes.value = [...moreBoxes.value, box];
 }
 
+const guestView = signal<ComponentType | null>(null);
+
+/** What a guest finds in place of the sites: the member site has guests. */
+export function registerGuestView(view: ComponentType): void {
+  guestView.value = view;
+}
+
 const opener = createRef<HTMLButtonElement>();
 
 /** Behind the streamer's picture: who is signed in, and all names. */
@@ -31,6 +38,7 @@ export function AccountButton({ onReport }: { onReport(): unknown }) {
     opener.current?.click();
     onReport();
   };
+  const Sites = guestView.value ?? SitesBox;
   return (
     <Menu
       look="quiet"
@@ -47,28 +55,34 @@ export function AccountButton({ onReport }: { onReport(): unknown }) {
           <Face />
           <strong data-no-i18n>{boot.STUDIO_ME.email || '—'}</strong>
         </header>
-        <SitesBox />
+        <Sites />
         <PlayerBox />
         {moreBoxes.value.map(({ name, view: View }) => (
           <Guarded key={name} name={name}>
             <View />
           </Guarded>
         ))}
-        <ConsentBox />
-        <StorageBox />
+        {!place.isGuest && (
+          <>
+            <ConsentBox />
+            <StorageBox />
+          </>
+        )}
         <footer class="account-foot">
           <Button kind="quiet" onPress={report}>
             不具合を報告
           </Button>
-          <LinkButton href={`${boot.STUDIO_SITE_ORIGIN}/account/delete`} outside>
-            アカウントを消す
-          </LinkButton>
           {place.isGuest ? (
             <Button kind="quiet" onPress={() => signInFirst('login')}>
               ログインする
             </Button>
           ) : (
-            <LinkButton href="/logout">ログアウト</LinkButton>
+            <>
+              <LinkButton href={`${boot.STUDIO_SITE_ORIGIN}/account/delete`} outside>
+                アカウントを消す
+              </LinkButton>
+              <LinkButton href="/logout">ログアウト</LinkButton>
+            </>
           )}
         </footer>
       </div>

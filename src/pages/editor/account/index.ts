@@ -6,7 +6,13 @@ import { PlayerPanel } from './player-panel.tsx';
 import { applyAccountAvatar, keepProfileFresh } from './profile.ts';
 
 /** Who the streamer is: the account, and the names on the platforms and in the game. */
-export { AccountButton, openAccountBox, openSiteSetup, registerAccountBox } from './account-panel.tsx';
+export {
+  AccountButton,
+  openAccountBox,
+  openSiteSetup,
+  registerAccountBox,
+  registerGuestView,
+} from './account-panel.tsx';
 export { Box as AccountBox } from './box.tsx';
 export { handleOf } from './channel-names.ts';
 export { editedBox } from './drafts.ts';

@@ -1,6 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import type { Platform } from '../../../rules/platforms.ts';
 import { boot } from '../boot.ts';
+import { place } from '../frame/place.ts';
 import { ask } from '../saving/request.ts';
 import { createStore, type Store } from '../saving/store.ts';
 
@@ -33,9 +34,11 @@ const face = signal<string | null>(null);
 export const avatarUrl = computed(() => face.value ?? boot.STUDIO_ME.avatarUrl);
 
 export const profile: Store<Profile> = createStore(async () => {
-  const answer = await ask<Profile & { avatarUrl?: string }>('GET', '/api/web/profile');
+  const answer = await ask<Profile & { avatarUrl?: string; anon?: boolean }>('GET', '/api/web/profile');
   if (!answer.ok) return answer;
-  const { avatarUrl: address, ...names } = answer.data;
+  const { avatarUrl: address, anon, ...names } = answer.data;
+  // The site no longer knows who asks: these are nobody's names.
+  if (anon && !place.isGuest) return { ...answer, ok: false, message: '' };
   // Empty too, or the face of the former account would stay.
   face.value = address ?? '';
   return { ...answer, data: { ...profile.value.peek(), ...names } };

@@ -2,6 +2,7 @@ import { useRef } from 'preact/hooks';
 import { boot } from '../boot.ts';
 import { JA_VIEWER } from '../ui/index.ts';
 import { LanguagePicker } from './language-picker.tsx';
+import { place } from './place.ts';
 import { siteHref } from './site-page.ts';
 
 const GUIDE = {
@@ -24,6 +25,11 @@ export function Foot() {
     name.current?.style.setProperty('--light', `${clientX - left}px ${clientY - top}px`);
   };
   const isPartnerShown = boot.STUDIO_PARTNER_ENTRY && JA_VIEWER();
+  const guide = {
+    ...GUIDE,
+    ...(!place.inProgram && { ダウンロード: '/download' }),
+    ...(isPartnerShown && { パートナー制度: '/partner' }),
+  };
   return (
     <footer
       class="frame-foot"
@@ -31,7 +37,7 @@ export function Foot() {
       onPointerLeave={() => name.current?.style.removeProperty('--light')}
     >
       <div class="foot-columns">
-        <Links title="ガイド" pages={{ ...GUIDE, ...(isPartnerShown && { パートナー制度: '/partner' }) }} />
+        <Links title="ガイド" pages={guide} />
         <Links title="規約" pages={TERMS} />
         <LanguagePicker />
       </div>

@@ -3,6 +3,8 @@ import { place, registerSignIn, type SignInReason } from '../frame/place.ts';
 import { signInWithPhone, takeSignInLinks } from './app-sign-in.ts';
 import { SignInPrompt } from './sign-in-prompt.tsx';
 
+export { SignInWays } from './sign-in-ways.tsx';
+
 /** Visitors of the member site who haven't signed in: they may touch everything, and are asked when they need an account. */
 export function startGuests(): void {
   const box = document.createElement('div');

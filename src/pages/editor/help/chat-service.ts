@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { each, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../rules/shape.ts';
+import { place } from '../frame/place.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { JA_VIEWER } from '../ui/index.ts';
 import type { ChatMessage, SentFile, SiteMessage } from './conversation.ts';
@@ -50,6 +51,8 @@ const FILES_LIMIT_MS = 300_000;
 const known = signal<MurlaneAccess | null>(null);
 /** Null where the member site names no such service. */
 export const chatAccess: ReadonlySignal<MurlaneAccess | null> = known;
+/** A guest has no inbox at the member site. */
+export const isUnanswerable = () => place.isGuest && !known.value;
 let sessionToken = '';
 
 /** The member site's half of the conversation, and the way to the other one. */

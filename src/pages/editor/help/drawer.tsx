@@ -1,5 +1,6 @@
 import { useEffect } from 'preact/hooks';
 import { Button, IconButton, Window } from '../ui/index.ts';
+import { isUnanswerable } from './chat-service.ts';
 import { AttachButton, MessageField, Outcome, Tiles } from './form-parts.tsx';
 import { closeInquiry, forms } from './forms.ts';
 import { showInbox, unread } from './inbox.ts';
@@ -59,6 +60,7 @@ export function Drawer() {
             </Button>
             <IconButton icon="send" label="送る" disabled={isSending.value} onPress={write} />
           </div>
+          {isUnanswerable() && <small>返事はログインすると届きます</small>}
           <Outcome form={FORM} />
         </div>
       }

@@ -1,7 +1,14 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ask } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
-import { MSG_HIDE_AGENCY, readSiteInbox, readThread, type SiteInbox, takeAccess } from './chat-service.ts';
+import {
+  isUnanswerable,
+  MSG_HIDE_AGENCY,
+  readSiteInbox,
+  readThread,
+  type SiteInbox,
+  takeAccess,
+} from './chat-service.ts';
 import { chatRow, type InboxMessage, inOrder, siteRow } from './conversation.ts';
 
 /** The streamer's conversation with the operators, as it was last read. */
@@ -47,6 +54,7 @@ export function showInbox(shown: boolean): void {
 }
 
 export async function msgLoad(): Promise<void> {
+  if (state.peek() && isUnanswerable()) return;
   const mine = ++asked;
   const answer = await readSiteInbox();
   if (!answer.ok || mine < drawn) return;

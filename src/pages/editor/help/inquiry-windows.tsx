@@ -1,4 +1,5 @@
 import { Button, TickBox, Window } from '../ui/index.ts';
+import { isUnanswerable } from './chat-service.ts';
 import { Drawer } from './drawer.tsx';
 import { AttachButton, MessageField, Outcome, Tiles } from './form-parts.tsx';
 import { closeInquiry, forms, openForm } from './forms.ts';
@@ -57,6 +58,7 @@ function FormWindow({ name }: { name: 'req' | 'bug' }) {
             <small>{files}</small>
           </div>
           <Tiles form={form} />
+          {name === 'req' && isUnanswerable() && <p>返事がほしい方は、ログインしてから送ってください</p>}
           {name === 'bug' && (
             <div>
               <TickBox

@@ -1,8 +1,9 @@
 import { batch } from '@preact/signals';
+import { place } from '../frame/place.ts';
 import { ask, LONG_LIMIT_MS } from '../saving/request.ts';
 import { attMaxMb } from './attachments/limits.ts';
 import { attPrepare, attRead, TooLarge } from './attachments/prepare.ts';
-import { chatAccess, twAttachFail, twSend } from './chat-service.ts';
+import { chatAccess, isUnanswerable, twAttachFail, twSend } from './chat-service.ts';
 import { collectClientLog } from './client-log.ts';
 import { twText } from './conversation.ts';
 import { detach, type Form, type FormName, fail, forms } from './forms.ts';
@@ -42,7 +43,10 @@ export async function send(name: FormName): Promise<void> {
       detach(form, sent.attachments);
       if (name === 'chat') withLog.value = false;
       line.value = isLost ? { text: FILES_LOST, isFailure: true } : null;
-      done.value = { text: DONE[name], reportId: sent.withLog ? reportId : null };
+      done.value = {
+        text: name === 'chat' && isUnanswerable() ? '送りました。ありがとうございます。' : DONE[name],
+        reportId: sent.withLog ? reportId : null,
+      };
     });
     void msgLoad();
   } catch (error) {
@@ -51,6 +55,9 @@ export async function send(name: FormName): Promise<void> {
     isSending.value = false;
   }
 }
+
+/** What a guest's request is really. */
+const GUEST_HEADS: Readonly<Record<FormName, string>> = { chat: '【お問い合わせ】', req: '', bug: '【不具合の報告】' };
 
 const DONE: Readonly<Record<FormName, string>> = {
   chat: '送りました。返事はここに届きます。',
@@ -138,7 +145,9 @@ async function reportProblem(form: Form, text: string): Promise<string> {
 /** Without what was attached: the member site takes none, and the operators read that it is missing. */
 async function sendToSite(name: FormName, text: string, files: readonly File[]): Promise<string> {
   const body = attLostNote(text, files);
-  if (name === 'req') await post('/api/web/feedback', { body, source: 'app' });
+  const source = place.inProgram ? 'app' : 'web';
+  // Nobody can answer a guest: all that he writes is a request.
+  if (name === 'req' || place.isGuest) await post('/api/web/feedback', { body: GUEST_HEADS[name] + body, source });
   else await post('/api/web/messages', { body, tag: name === 'bug' ? 'bug' : 'etc' });
   return '';
 }

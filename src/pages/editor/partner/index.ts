@@ -16,7 +16,8 @@ export function startPartner(): void {
     onShow: ptLoad,
   });
   registerProfilePlace({ open: ptOpenProfile, close: ptProfDone });
-  if (isSentHere) showPartner();
+  // By then the page has chosen where it begins.
+  if (isSentHere) document.addEventListener('DOMContentLoaded', showPartner);
 }
 
 /** The site's own pages for partners lead here. A reload isn't sent again. */

@@ -1,0 +1,59 @@
+/** The member site's editor for somebody who has no account: what it says of one, and whom a guest can write to. */
+import { expect, test } from 'vitest';
+import { startPracticeSite } from '../../practice/site.ts';
+import { usePractice } from '../browser.ts';
+import { AT_GAMES, hands } from './studio.ts';
+
+const site = usePractice(async () => {
+  const practice = await startPracticeSite({ token: 'test-token' });
+  practice.data.saveAccount('profile', { tiktokId: 'practice', kickChannel: 'practice' });
+  return Object.assign(practice, { kept: AT_GAMES });
+});
+const asked = (path: string) => site.practice.requests.filter((one) => one.path === path);
+
+test('a guest finds in the account panel how to get one, and after signing in the names that are his', async () => {
+  const page = await site.open('/', { width: 1280, height: 900 });
+  const { press } = hands(page);
+  const panel = page.locator('.account-panel');
+  const openPanel = () => page.getByRole('button', { name: '設定', exact: true }).first().click();
+  await openPanel();
+  expect(await panel.locator('.guest-site').allInnerTexts()).toEqual(Array(4).fill(expect.stringMatching(/^未設定/)));
+  expect(await panel.innerText()).not.toMatch(/practice|アカウントを消す|ログアウト/);
+
+  await panel.getByRole('button', { name: 'ログインして設定' }).nth(2).click();
+  await page.getByRole('dialog', { name: 'ログインして Kick につなぐ' }).waitFor();
+  await press('あとで（このまま試す）');
+  // Nobody keeps anything for a guest.
+  expect(asked('/api/web/storage').concat(asked('/api/web/tembrook/consent'))).toEqual([]);
+  await panel.getByRole('link', { name: 'Googleでログイン' }).click();
+
+  await page.getByRole('link', { name: 'アプリを起動' }).waitFor();
+  await openPanel();
+  await panel.getByText('@practice').waitFor();
+  const way = panel.getByRole('link', { name: 'アカウントを消す' });
+  expect(await way.getAttribute('href')).toBe(`${site.practice.url}/account/delete`);
+  expect(await panel.locator('.guest-site').count()).toBe(0);
+});
+
+test('what a guest writes gets to the operators, who are told what it is', async () => {
+  const page = await site.open('/', { width: 1280, height: 900 });
+  const { press, choose, news } = hands(page);
+  await press('お問い合わせ');
+  await choose('運営とのチャット');
+  await page.getByText('返事はログインすると届きます').waitFor();
+  await page.getByRole('textbox', { name: '運営に送る' }).fill('使い方を教えてください');
+  await press('送る');
+  await expect.poll(news).toContain('送りました。ありがとうございます。');
+  await press('閉じる');
+
+  await press('お問い合わせ');
+  await choose('不具合を報告');
+  await page.getByRole('textbox').last().fill('音が出ない');
+  await page.getByRole('checkbox', { name: 'ログを送信' }).click();
+  await press('送信');
+  await expect.poll(news).toContain('送りました。');
+  expect(asked('/api/web/feedback').map(({ body }) => body)).toEqual([
+    { body: '【お問い合わせ】使い方を教えてください', source: 'web' },
+    { body: '【不具合の報告】音が出ない', source: 'web' },
+  ]);
+});
