@@ -38,7 +38,7 @@ export const profile: Store<Profile> = createStore(async () => {
   if (!answer.ok) return answer;
   const { avatarUrl: address, anon, ...names } = answer.data;
   // The site no longer knows who asks: these are nobody's names.
-  if (anon && !place.isGuest) return { ...answer, ok: false, message: '' };
+  if (anon && !place.isGuest) return { ok: false, status: answer.status, data: {}, message: '' };
   // Empty too, or the face of the former account would stay.
   face.value = address ?? '';
   return { ...answer, data: { ...profile.value.peek(), ...names } };
