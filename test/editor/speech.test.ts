@@ -114,6 +114,16 @@ test('at the member site a tab reads, with a voice that the browser has', async 
   await press('止める・待ちを消す');
   await expect.poll(news).toContain('止めて、待ちを消しました（配信画面も）');
 
+  // The program is live: its own page makes the sounds, and this one is silent.
+  await inPage(page, 'void (window.sounds = 0, window.AudioContext = class { constructor() { sounds += 1; } })');
+  for (const isHere of [false, true]) {
+    site.realtime.to('readers').emit('reader:turn', { isProgramLive: !isHere, isHere });
+    site.realtime.to('readers').emit('roulette:sfx', { phase: 'win', volume: 70 });
+    comment(`${isHere}`);
+  }
+  await page.getByText('いぶき：true').waitFor();
+  expect(await inPage(page, 'sounds')).toBe(1);
+
   site.answer('POST /api/web/tts/stop', { status: 503 });
   await press('止める・待ちを消す');
   await expect.poll(news).toContain('止められませんでした。もう一度押してください');

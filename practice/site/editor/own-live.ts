@@ -2,16 +2,18 @@ import type { SiteLiveStatus } from '../../../src/rules/editor/page.ts';
 import { type Platform, platformOf } from '../../../src/rules/platforms.ts';
 import type { Site } from '../../site.ts';
 import { isProgram, programOn } from '../program.ts';
+import { letViewersTalk } from '../speech/own-viewers.ts';
 import { visitorOf } from './visitor.ts';
 
 /**
- * The site can be live by itself, without the streamer's program. Here that is a state alone, to which no viewer comes.
+ * The site can be live by itself, without the streamer's program. Here that is a state, and viewers who only talk.
  * Only one of the two is live: whoever connects last.
  */
 export function mountOwnLive({ open, app, realtime, data, token }: Site): void {
   let own: { sites: Platform[]; set: unknown; setName: string } | null = null;
   let isTakenOver = false;
   const program = { isLive: false, set: null as unknown, setName: '' };
+  letViewersTalk(realtime, () => own !== null);
 
   realtime.on('connection', (socket) => {
     if (!isProgram(socket)) return;

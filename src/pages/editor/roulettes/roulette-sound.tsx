@@ -1,5 +1,6 @@
 import { useEffect } from 'preact/hooks';
 import { clamp } from '../../../rules/values.ts';
+import { isHeardHere } from '../frame/heard-here.ts';
 import { place } from '../frame/place.ts';
 import { onServerEvent } from '../frame/server-events.ts';
 import { ask, failureText } from '../saving/request.ts';
@@ -33,6 +34,7 @@ export function startRouletteSounds(): void {
   onServerEvent<{ phase: string; volume: number; seconds?: number }>(
     'roulette:sfx',
     ({ phase, volume, seconds = 0 }) => {
+      if (!isHeardHere()) return;
       const loudness = clamp(volume, 0, 100) / 100;
       if (phase === 'spin') playRouletteSpinSfx(seconds, loudness);
       if (phase === 'win') playRouletteWinSfx(loudness);

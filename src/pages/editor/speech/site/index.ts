@@ -7,6 +7,7 @@ import { tts } from '../tts.ts';
 import { bringInLine, phoneReader } from './phone-reader.tsx';
 import type { SiteReader } from './site-reader.ts';
 import { browserReader, canRead } from './site-scripts.ts';
+import { followSoundTurn } from './sound-turn.ts';
 import { summaryOf } from './summary.ts';
 import { followVoices, tabReader } from './tab-reader.tsx';
 
@@ -16,6 +17,7 @@ let reader: SiteReader | null = null;
 
 /** The voice at the member site: the browser's, or that of the phone's app. */
 export function startSiteSpeech(): void {
+  followSoundTurn();
   if (place.isGuest || !canRead()) return;
   reader = place.inPhoneApp ? phoneReader : tabReader;
   registerReader(reader);
@@ -29,7 +31,7 @@ export function startSiteSpeech(): void {
     if (isFirst && place.inPhoneApp) untracked(bringInLine);
     isFirst = false;
   });
-  browserReader().attach(serverLine(), 'reader', boot.STUDIO_OT);
+  browserReader().attach?.(serverLine(), 'reader', boot.STUDIO_OT);
 }
 
 export const canReadHere = () => reader !== null;

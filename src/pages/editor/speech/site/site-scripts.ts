@@ -27,7 +27,7 @@ export interface BrowserReader {
   /** What waits isn't said either. */
   stop(): void;
   /** Hears there what happens in the live. */
-  attach(line: Socket, role: 'reader', overlayToken: string): void;
+  attach?(line: Socket, role: 'reader', overlayToken: string): void;
 }
 
 /** Decides which of the streamer's tabs and devices is heard. */
