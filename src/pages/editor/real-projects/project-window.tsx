@@ -82,7 +82,7 @@ function Description({ project: { about, devices, rows, setup } }: Pick<ProjectW
       {devices.map(({ name, via, buy, how }) => (
         <div key={name} class="project-machine">
           <p>
-            <strong>{name}</strong>
+            <strong data-no-i18n>{name}</strong>
             <span>{via}</span>
           </p>
           <p>{`買うもの：${buy}`}</p>
