@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import type { Platform } from '../../../rules/platforms.ts';
 import { boot } from '../boot.ts';
+import { rememberedHere, rememberHere } from '../saving/browser-storage.ts';
 
 interface Place {
   /** On the streamer's own machine, beside the game servers and devices. Else at the member site, in any browser. */
@@ -9,6 +10,8 @@ interface Place {
   onPhone: boolean;
   /** The maker's app for the iPhone shows it. */
   inPhoneApp: boolean;
+  /** The one for Android does, which a store has looked through. */
+  inStoreApp: boolean;
   /** Looks around at the site, and hasn't signed in. */
   isGuest: boolean;
 }
@@ -18,8 +21,17 @@ export const place: Readonly<Place> = {
   inProgram: boot.__IS_APP === true,
   onPhone: globalThis.document?.documentElement.classList.contains('qvm') ?? false,
   inPhoneApp: navigator.userAgent.includes('PlumivoApp'),
+  inStoreApp: isInStoreApp(),
   isGuest: boot.STUDIO_GUEST === true,
 };
+
+/** It says so in its first address alone, and for the window's whole life. */
+function isInStoreApp(): boolean {
+  const NAME = 'qvr_app';
+  const isFirst = new URLSearchParams(globalThis.location?.search).get(NAME) === 'android';
+  if (isFirst) rememberHere(NAME, 'android');
+  return isFirst || rememberedHere(NAME) === 'android';
+}
 
 /** An overlay's page as the editor frames it. `query` says which, and how: "?view=smart-bar&preview=1". */
 export function previewAddress(query: string): string {

@@ -29,8 +29,8 @@ export interface SiteInbox {
   murlane?: Partial<MurlaneAccess>;
 }
 
-/** Notices of Japanese agencies are of no use to anybody else. */
-export const MSG_HIDE_AGENCY = () => !JA_VIEWER();
+/** Notices of Japanese agencies are of no use to anybody else, and not for apps that a store has looked through. */
+export const MSG_HIDE_AGENCY = () => !JA_VIEWER() || place.inPhoneApp || place.inStoreApp;
 
 const FILES = maybe(listOf(recordOf<SentFile>(each(text, 'url', 'name', 'kind'))));
 const SITE_MESSAGE = recordOf<SiteMessage>({

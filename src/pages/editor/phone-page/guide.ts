@@ -26,5 +26,5 @@ export function startPhoneGuide(): void {
       }
     },
   );
-  void followGuide(homeHasChanged);
+  followGuide(homeHasChanged);
 }

@@ -1,5 +1,6 @@
 /** Where in the store the streamer is, and what is looked for there. */
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { signInFirst } from '../frame/place.ts';
 import { setTopTab } from '../frame/tabs.ts';
 import { mine, readMine } from './store-list.ts';
 import { ALL, type SORTS, type Wanted } from './works.ts';
@@ -14,6 +15,7 @@ export const wanted: ReadonlySignal<Wanted> = sought;
 export const sort = signal<keyof typeof SORTS>('pop');
 
 export function showView(name: View): void {
+  if (name === 'sell' && signInFirst('store')) return;
   shown.value = name;
   ensureStore();
 }

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
+import { place } from '../../frame/place.ts';
 import { streamAddress } from '../../frame/stream-address.tsx';
 import { fillOtherGiftNames, loadGifts } from '../../gifts/index.ts';
 import { Button, CopyField, Empty, Failed, Guarded, Icon, Reading } from '../../ui/index.ts';
@@ -55,7 +56,8 @@ function Head() {
         <Icon name="film" />
         演出
       </h2>
-      {address && (
+      {place.isGuest && <p class="field-note">ログインするとマイ画面の URL が出ます。</p>}
+      {!place.isGuest && address && (
         <div class="effects-address">
           <span>マイ画面の URL</span>
           <CopyField label="マイ画面の URL" button="コピー" value={address} />

@@ -1,34 +1,38 @@
-import { place } from '../../frame/place.ts';
-import { progressOn } from '../progress.ts';
+import { effect } from '@preact/signals';
+import { platformOf } from '../../../../rules/platforms.ts';
+import { saveChannelIdReq } from '../../account/index.ts';
+import { facts } from '../guide.ts';
+import { progressOn, restoreProgress } from '../progress.ts';
 import { flowState, flowSteps, stepDone } from '../road.ts';
+import { namelessIn } from '../site-fields.ts';
 
-/** The guide for the site's phone page. Most of it loads after the page, for it isn't the first thing that is seen. */
-
-const load = () => import('./phone-guide.tsx');
-
-/** What the page has learnt of the streamer by now. */
-let known = { hasSite: false, isLive: false };
+/** The guide for the site's phone page. What it draws loads only when it is opened. */
 
 /** `onPhone`: how far the streamer is on the phone's own way. `list`: its steps, "login✓,svc,mpick,connect". */
 export function guideProgress(onPhone: boolean): { done: number; total: number; list: string } {
-  const facts = { ...progressOn(onPhone), isGuest: place.isGuest, hasProgram: place.inProgram, ...known };
-  const { done, total } = flowState(facts);
-  const list = flowSteps(facts).map((id) => `${id}${stepDone(id, facts) ? '✓' : ''}`);
-  return { done, total, list: list.join() };
+  const now = { ...facts.peek(), ...progressOn(onPhone) };
+  const { done, total } = flowState(now);
+  return {
+    done,
+    total,
+    list: flowSteps(now)
+      .map((id) => `${id}${stepDone(id, now) ? '✓' : ''}`)
+      .join(),
+  };
 }
 
 /** `onChange`: the streamer has come further, or must do a step again. */
-export async function followGuide(onChange: () => unknown): Promise<void> {
-  const { followFacts } = await load();
-  followFacts((facts) => {
-    known = facts;
+export function followGuide(onChange: () => unknown): void {
+  restoreProgress();
+  effect(() => {
+    flowState(facts.value);
     onChange();
   });
 }
 
 /** Draws it into an element of the page, for as long as that is in it. */
 export async function showGuide(element: HTMLElement): Promise<void> {
-  const { drawGuide } = await load();
+  const { drawGuide } = await import('./phone-guide.tsx');
   drawGuide(element);
 }
 
@@ -40,7 +44,11 @@ interface SavedChannel {
   saved?: boolean;
 }
 
-export async function saveChannel(site: string, typed: string): Promise<SavedChannel> {
-  const { saveTyped } = await load();
-  return saveTyped(site, typed);
+export async function saveChannel(name: string, typed: string): Promise<SavedChannel> {
+  const site = platformOf(name);
+  const text = typed.trim();
+  const nameless = namelessIn(site, text);
+  if (nameless) return { ok: false, message: nameless };
+  const { wrong, isStored } = await saveChannelIdReq(site, text);
+  return wrong ? { ok: false, message: wrong, ...(isStored && { saved: true }) } : { ok: true };
 }

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'preact/hooks';
 import { themeNow } from '../../../overlays/themes/now.ts';
+import { place } from '../../frame/place.ts';
+import { siteHref } from '../../frame/site-page.ts';
 import { setTopTab, topTab } from '../../frame/tabs.ts';
 import { games, gamesState, popularity } from '../../games/index.ts';
 import { openInquiry } from '../../help/index.ts';
@@ -99,7 +101,23 @@ function Pickup({ slides, isComing }: { slides: readonly Slide[]; isComing: bool
   );
 }
 
+/** At the member site the program is what comes next. Apps for phones may not offer it. */
+const OFFERS_PROGRAM = !place.inProgram && !place.inPhoneApp;
+
 function TryIt() {
+  if (OFFERS_PROGRAM) {
+    return (
+      <section class="try-it">
+        <div>
+          <h2>アプリで始めよう</h2>
+          <p>無料でダウンロードして、すぐに始められます。</p>
+        </div>
+        <a class="button button-normal" href={siteHref('/download')}>
+          無料ダウンロード
+        </a>
+      </section>
+    );
+  }
   return (
     <section class="try-it">
       <div>

@@ -1,9 +1,10 @@
 import { BETA_ENDS, type OverlayKind } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { OV_BUNDLES } from '../../../../rules/overlay/catalogue/shelves.ts';
 import { GuideLink } from '../../frame/guide-link.tsx';
-import { previewAddress } from '../../frame/place.ts';
+import { place, previewAddress } from '../../frame/place.ts';
+import { siteHref } from '../../frame/site-page.ts';
 import { StreamAddress, streamAddress } from '../../frame/stream-address.tsx';
-import { Badge, Button, Chip, EmojiText, FrameBox, JapaneseName } from '../../ui/index.ts';
+import { Badge, Button, Chip, EmojiText, FrameBox, JapaneseName, LinkButton } from '../../ui/index.ts';
 import { finder, pickKind } from '../find/filters.ts';
 import { cardButtons } from '../find/panes.ts';
 import { CardPreview } from '../previews/card-preview.tsx';
@@ -62,6 +63,14 @@ export function KindCard({ id, kind }: KindCardProps) {
       }
       actions={<Actions card={card} />}
     >
+      {kind.needApp && !place.inProgram && (
+        <p class="card-note">
+          実際に画面に出すにはアプリが必要です
+          <LinkButton outside href={siteHref('/download')}>
+            アプリをダウンロード→
+          </LinkButton>
+        </p>
+      )}
       {kind.note && (
         <p class="card-note">
           <EmojiText text={kind.note} />

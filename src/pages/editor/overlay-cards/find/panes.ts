@@ -21,7 +21,7 @@ interface ShelfLink {
   label: string;
   icon: IconName;
   /** With 0 it isn't offered. */
-  count: ReadonlySignal<number>;
+  count?: ReadonlySignal<number>;
   onPress(): unknown;
 }
 

@@ -26,7 +26,7 @@ interface SideListProps {
 export function SideList({ onOpen }: SideListProps) {
   const above = panes.value.filter(({ isAbove }) => isAbove);
   const below = panes.value.filter(({ isAbove }) => !isAbove);
-  const links = shelfLinks.value.filter(({ count }) => count.value > 0);
+  const links = shelfLinks.value.filter(({ count }) => count?.value !== 0);
   return (
     <nav class="overlay-shelves">
       {above.map((pane) => (
@@ -42,7 +42,7 @@ export function SideList({ onOpen }: SideListProps) {
         <PaneRow key={pane.name} pane={pane} onOpen={onOpen} />
       ))}
       {links.map(({ label, icon, count, onPress }) => (
-        <ListRow key={label} icon={icon} count={count.value} onPress={onPress}>
+        <ListRow key={label} icon={icon} count={count?.value} onPress={onPress}>
           {label}
         </ListRow>
       ))}

@@ -106,21 +106,27 @@ async function tryOnScreen(card: OverlayCard) {
 }
 
 async function sendTest(card: Tested, test: CardTest | null) {
-  await send(testBody(card, testSite(card), test, (setting) => chosenGifts.get(`${card.kind.id}::${setting}`)));
+  const body = testBody(card, testSite(card), test, (setting) => chosenGifts.get(`${card.kind.id}::${setting}`));
+  const sentFor = await send(body);
+  if (body.platform && sentFor && sentFor !== body.platform) {
+    pcToast('ログインすると YouTube・Twitch・Kick のギフトでも試せます（いまは TikTok で送りました）');
+  }
 }
 
 export async function sendSubscription(card: Tested): Promise<void> {
   const platform = testSite(card);
   const body: TestBody = { kind: 'subscribe', target: card.kind.id, ...(platform !== 'tiktok' && { platform }) };
-  if ((await send(body)) && ignoresSubscriptions(card)) {
+  if ((await send(body)) !== null && ignoresSubscriptions(card)) {
     pcToast('「サブスクでも動かす」が OFF なので、サブスクでは動きません（設定で ON にすると動きます）');
   }
 }
 
-async function send(body: TestBody): Promise<boolean> {
-  const { ok, status } = await ask('POST', '/api/web/test-send', { body });
-  if (!ok) tellFailure(status);
-  return ok;
+/** Gives the platform whose gift it was, as far as that is told. Null when nothing was sent. */
+async function send(body: TestBody): Promise<string | null> {
+  const answer = await ask<{ platform?: string }>('POST', '/api/web/test-send', { body });
+  if (answer.ok) return answer.data.platform ?? '';
+  tellFailure(answer.status);
+  return null;
 }
 
 function tellFailure(status: number) {
