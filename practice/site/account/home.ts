@@ -40,6 +40,10 @@ export function mountGuide(open: Router): void {
     }));
     response.set('access-control-allow-origin', '*').json({ items });
   });
+  // The program, packed: here there is nothing in it.
+  open.get('/download/file', (_request, response) => {
+    response.attachment('Plumivo.zip').send(Buffer.from(`PK\x05\x06${'\0'.repeat(18)}`, 'latin1'));
+  });
   const pages = ['guide', 'media', 'gifts', 'partner'].flatMap((name) => [
     `/${name}{/*rest}`,
     `/:lang/${name}{/*rest}`,
