@@ -76,6 +76,32 @@ test('wins and goal are corrected in the program, and without it at the site unt
   await expect.poll(inProgram.numbers).toEqual(['0', '5']);
 });
 
+test("a ranking's sample viewers and totals go where they are counted, and with nobody there nothing is left", async () => {
+  const { practice } = site;
+  const page = await site.open('/auth/google/web', { width: 1280, height: 900 });
+  const { press, onCard, card, news } = hands(page);
+  const viewers = async () => {
+    const answer = await fetch(`${practice.program}/api/overlay/ranking?metric=like`);
+    return ((await answer.json()) as { viewerStats: object[] }).viewerStats.length;
+  };
+  const reset = async () => {
+    await onCard('いいねランキング', '集計をリセット');
+    await press('リセットする');
+    await expect.poll(news).toContain('リセットしました');
+  };
+  await press('オーバーレイ');
+  await card('いいねランキング').scrollIntoViewIfNeeded();
+  await onCard('いいねランキング', 'テスト送信');
+  await expect.poll(viewers).toBe(1);
+  await reset();
+  expect(await viewers()).toBe(0);
+
+  await practice.crashServer();
+  await expect.poll(news).not.toContain('リセットしました');
+  await reset();
+  await practice.startServer();
+});
+
 test('what another device changes comes into the open set, but never under the hand', async () => {
   const { page, press, ruleNames } = await openAt('/auth/google/web');
   const { data, realtime, requests } = site.practice.site;

@@ -9,8 +9,9 @@ import { asRecord, numberOr } from '../../../src/rules/values.ts';
 import { GIFTS, imageOf } from '../../../src/server/platforms/kick/gifts.ts';
 import { picturePath, TIKTOK_GIFTS, YOUTUBE_GIFTS } from '../../gifts.ts';
 import { siteOf } from '../answers.ts';
+import { isForGuest } from '../data/guests.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
-import { isProgram } from '../program.ts';
+import { isProgram, orderProgram } from '../program.ts';
 import { TOKEN } from './overlay-pages.ts';
 
 const PAGES = join(import.meta.dirname, '..', '..', 'pages', 'overlay-cards');
@@ -80,8 +81,16 @@ export function mountCards(app: Express, realtime: Server, data: StreamerData): 
     response.json({ success: true });
   });
 
-  app.post('/api/web/test-send', (request, response) => {
-    const { kind = 'gift', target, platform } = request.body;
+  app.post('/api/web/test-send', async (request, response) => {
+    const { kind = 'gift', target, platform, reset, peek, giftOnly: isFromProgram } = request.body;
+    // The program has the rankings.
+    if (!isFromProgram && !isForGuest() && (!target || target === 'ranking')) {
+      await orderProgram(realtime, 'app:test-send', { kind, reset, peek });
+    }
+    if (reset || peek) {
+      response.json({ success: true });
+      return;
+    }
     const sender = { who: 'テスト', face: `${siteOf(request)}/overlays/art/sample-1.svg` };
     if (kind === 'comment') pagesOf(target).emit('card:test', { is: 'comment', text: 'テストコメント', ...sender });
     else if (kind === 'subscribe') pagesOf(target).emit('card:test', { is: 'subscribe', count: 1, ...sender });
