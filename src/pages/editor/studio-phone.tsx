@@ -7,6 +7,7 @@ import { DisconnectBanner, soundDrops } from './live/index.ts';
 import { followSiteLive } from './live/site/index.ts';
 import { ImageWindow } from './media/index.ts';
 import { showMobile } from './mobile/index.ts';
+import { startMultiplayer } from './multiplayer/index.ts';
 import {
   followHome,
   followSpeech,
@@ -15,6 +16,8 @@ import {
   SpeechSheet,
   startPhoneGuide,
 } from './phone-page/index.ts';
+import { startRoblox } from './roblox/index.ts';
+import { startRobloxGames } from './roblox-games/index.ts';
 import { followLine } from './saving/line.ts';
 import { leaveSaves } from './saving/save-gate.ts';
 import { ShareCodeWindows } from './sets/index.ts';
@@ -29,6 +32,9 @@ const steps = {
   startSpeech,
   startSiteSpeech,
   followSpeech,
+  startMultiplayer,
+  startRoblox,
+  startRobloxGames,
   showMobile,
   startGames: () => void gpLoad(),
   startProfile: () => void loadProfile(),

@@ -1,9 +1,7 @@
 import { boot } from '../boot.ts';
 import { registerGames, registerRooms } from '../games/index.ts';
-import { registerPanel } from '../sets/index.ts';
 import { multiCard } from './cards.ts';
 import { answerGameWindows, openGameWindow } from './game-windows.ts';
-import { RoomCards } from './room-cards.tsx';
 
 /**
  * Games for several players, which only the member site has. Everybody opens them by `openRoom` of the games: then this page
@@ -13,5 +11,4 @@ export function startMultiplayer(): void {
   registerRooms(openGameWindow);
   answerGameWindows();
   registerGames((boot.STUDIO_MULTI_GAMES ?? []).map(multiCard));
-  registerPanel({ place: 'side', name: 'マルチプレイ', view: RoomCards }, 'ブラウザのゲーム');
 }

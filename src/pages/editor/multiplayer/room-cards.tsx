@@ -4,11 +4,17 @@ import { openGameSettings } from '../browser-games/index.ts';
 import { findWebGame } from '../games/index.ts';
 import { GameCover } from '../pc-games/index.ts';
 import { setNeeds } from '../rule-list/index.ts';
+import { registerPanel } from '../sets/index.ts';
 import { Button } from '../ui/index.ts';
 import { openGameWindow } from './game-windows.ts';
 
-/** Beside the rules: the games for several players that they drive. */
-export function RoomCards() {
+/** For the page that shows rules with something beside them. The phone's has no room for that. */
+export function startRoomCards(): void {
+  registerPanel({ place: 'side', name: 'マルチプレイ', view: RoomCards }, 'ブラウザのゲーム');
+}
+
+/** The games for several players that the set's rules drive. */
+function RoomCards() {
   const games = setNeeds.value.multiGames.flatMap((id) => multiGameById(id) ?? []);
   if (games.length === 0) return null;
   return (

@@ -1,11 +1,13 @@
 import { textOf } from '../../../rules/text.ts';
 import { esc } from '../../overlays/shared/text.ts';
+import { mobileHomeGames } from '../games/index.ts';
 import { followHomeRows, homeMobileRows, openPick } from '../home/phone/index.ts';
 import { JA_VIEWER, piecesOf } from '../ui/index.ts';
 
 /** What the phone page's own home shows. */
 export const homeNames = {
   homeMobileRows,
+  mobileHomeGames,
   homePickOpen: (key?: unknown) => openPick(textOf(key ?? '')),
   /** The markup of a name that breaks only between words. In other languages it is one text, or it is never translated. */
   jaWbr(name?: unknown): string {

@@ -14,6 +14,7 @@ export function RobloxOnPhone() {
           card={{ ...card, name: 'Fendaro', desc: 'ギフトで卵が増える・消える・ギミックが起きる Roblox のゲーム。' }}
           badge="Roblox"
           onMade={useAtOnce}
+          isShort
         />
       )}
       <RobloxLink />
@@ -35,15 +36,21 @@ function RobloxLink() {
   if (!allowed) return null;
   const word = paired ? 'つながっています' : '未接続';
   return (
-    <Panel title="Robloxとつなぐ" lamp={{ is: paired ? 'active' : 'idle', word }}>
-      <p class="panel-state">{word}</p>
-      {paired && (
-        <div class="panel-buttons">
-          <Button kind="danger" onPress={unlinkRoblox}>
-            解除
-          </Button>
-        </div>
-      )}
-    </Panel>
+    <div style={{ gridColumn: '1 / -1' }}>
+      <Panel
+        title="Robloxとつなぐ"
+        lamp={{ is: paired ? 'active' : 'idle', word }}
+        action={
+          <>
+            <span class="panel-state">{word}</span>
+            {paired && (
+              <Button dense kind="quiet" onPress={unlinkRoblox}>
+                解除
+              </Button>
+            )}
+          </>
+        }
+      />
+    </div>
   );
 }

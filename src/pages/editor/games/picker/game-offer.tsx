@@ -10,15 +10,18 @@ interface GameOfferProps {
   label?: string;
   /** Where the set goes in place of opening. */
   onMade?: OnMade;
+  /** Without the button that tells more of it: the whole card does. */
+  isShort?: boolean;
 }
 
 /** A game, and one press that makes a set for it. */
-export function GameOffer({ card, badge, label, onMade }: GameOfferProps) {
+export function GameOffer({ card, badge, label, onMade, isShort }: GameOfferProps) {
   return (
     <GameTile
       card={card}
       badge={badge}
       label={label}
+      isShort={isShort}
       ownSets={ownSetsOf(card).length}
       isCreating={creation.value?.key === card.key}
       isHeld={creation.value !== null}

@@ -9,6 +9,8 @@ interface GameTileProps {
   badge?: string | undefined;
   /** What the button says that makes a set. */
   label?: string | undefined;
+  /** Without the button that tells more of it: the whole card does. */
+  isShort?: boolean | undefined;
   /** How many sets of it the streamer has. */
   ownSets: number;
   /** A set of it is being made. */
@@ -21,7 +23,7 @@ interface GameTileProps {
 
 /** A game in the list. */
 export function GameTile(props: GameTileProps) {
-  const { card, badge, label = '新しく作る', ownSets, isCreating, isHeld, onInfo, onNew } = props;
+  const { card, badge, label = '新しく作る', ownSets, isShort, isCreating, isHeld, onInfo, onNew } = props;
   const { tpls, open } = card;
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: keys have the button.
@@ -38,11 +40,13 @@ export function GameTile(props: GameTileProps) {
       {ownSets > 0 && <p>{`✓ 自分のセット ${ownSets} 個`}</p>}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: presses beside the buttons do nothing. */}
       <div class="game-buttons" onClick={(event) => event.stopPropagation()}>
-        <Button dense kind="quiet" onPress={onInfo}>
-          説明
-        </Button>
+        {!isShort && (
+          <Button dense kind="quiet" onPress={onInfo}>
+            説明
+          </Button>
+        )}
         {open && (
-          <Button dense icon="play" onPress={open.onPress}>
+          <Button dense kind={tpls.length > 0 ? 'quiet' : 'normal'} icon="play" onPress={open.onPress}>
             {open.label}
           </Button>
         )}
