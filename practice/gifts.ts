@@ -1,6 +1,7 @@
 import type { Express, Router } from 'express';
 import { GIFTS, imageOf } from '../src/server/platforms/kick/gifts.ts';
 import { siteOf } from './site/answers.ts';
+import { isForGuest } from './site/data/guests.ts';
 
 /** Gifts that viewers can send here. The last one is missing in the list that ships with the program. */
 export const TIKTOK_GIFTS = [
@@ -98,6 +99,7 @@ export function mountGiftCatalogues(app: Express): void {
 
   app.get('/api/gifts/mine', (request, response) => {
     const img = new URL(picturePath('💐'), siteOf(request));
+    if (isForGuest()) return void response.json({ gifts: [] });
     response.json({ gifts: [{ id: 900_001, name: 'わたしの花束', coins: 30, img }] });
   });
   app.get('/api/gifts/lookup', (request, response) => {

@@ -1,6 +1,7 @@
 import type { SiteLiveStatus } from '../../../src/rules/editor/page.ts';
 import { type Platform, platformOf } from '../../../src/rules/platforms.ts';
 import type { Site } from '../../site.ts';
+import { isForGuest } from '../data/guests.ts';
 import { isProgram, programOn } from '../program.ts';
 import { letViewersTalk } from '../speech/own-viewers.ts';
 import { visitorOf } from './visitor.ts';
@@ -50,7 +51,7 @@ export function mountOwnLive({ open, app, realtime, data, token }: Site): void {
   }
 
   app.get('/api/live/status', (_request, response) => {
-    response.json(status());
+    response.json(isForGuest() ? { state: 'disconnected', connected: [] } : status());
   });
 
   app.post('/api/live/connect', ({ body: { platform, forceWeb } }, response) => {
