@@ -9,6 +9,7 @@ import { featureSettings, readEditor } from '../../../src/server/lib/editor-page
 import { signInAddress } from '../account/sign-in-page.ts';
 import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
+import { DECLARATIONS } from '../games/browser-games/declarations.ts';
 import { TOKEN } from '../overlays/overlay-pages.ts';
 import { REAL_PROJECTS } from '../sets/real-projects.ts';
 import { isPartner } from '../store/index.ts';
@@ -49,6 +50,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       STUDIO_PARTNER_IN: isPartner(data),
       STUDIO_NEW_OVERLAYS: true,
       STUDIO_WEB_GAMES: asList(data.features.webGames).map(String),
+      STUDIO_GAME_FRAME: Object.keys(DECLARATIONS),
       STUDIO_MULTI_GAMES: games,
       STUDIO_ROBLOX: true,
     };

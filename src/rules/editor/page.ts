@@ -69,6 +69,8 @@ export interface BootSettings {
   STUDIO_PARTNER_IN?: boolean;
   /** Starts the program on the streamer's computer. A guest has none. */
   STUDIO_APP_LAUNCH?: string;
+  /** The browser games that can stand on a phone's picture with overlays around them. */
+  STUDIO_GAME_FRAME?: readonly string[];
   /** Projects of the real world. */
   STUDIO_REAL?: readonly RealProject[];
   STUDIO_SITE_ORIGIN: string;

@@ -12,7 +12,7 @@ import {
   newLayout,
   type Orientation,
   shownItems,
-  unknownItems,
+  storedItems,
 } from './layout.ts';
 
 /** Where a layout is kept: in the settings of a set's game, or by the site's own picture screen. */
@@ -69,7 +69,7 @@ export function createFrameEditing({ shape, values, write }: FrameHost): FrameEd
   const chosen = signal(own);
   const held = signal<Pick<FrameItem, 'id' | 'box'> | null>(null);
 
-  const stored = (changed: readonly FrameItem[]) => [...changed, ...unknownItems(values.peek(), changed)];
+  const stored = (changed: readonly FrameItem[]) => storedItems(values.peek(), changed);
 
   /** Belongs to the step that is open. */
   function show(fields: GameValues) {

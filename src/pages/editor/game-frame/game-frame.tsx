@@ -1,12 +1,16 @@
 import { computed } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
 import type { GameValues } from '../../../rules/editor/browser-games.ts';
+import { gamePicture } from '../games/index.ts';
 import type { PhoneGame } from '../phone-rules/index.ts';
 import { createFrameEditing, type FrameEditing } from './editing.ts';
-import { shapeOfGame } from './layout.ts';
+import { shapeOfGame, storedItems } from './layout.ts';
 import { StackingList } from './list.tsx';
+import { Stage } from './stage.tsx';
+import { Tools, Turning } from './tools.tsx';
 
 /** Each set's steps can be taken back as long as the page lives. */
-const known = new Map<string, FrameEditing | null>();
+const known = new Map<string, FrameEditing>();
 
 function editingOf({ game, set, record }: PhoneGame): FrameEditing | null {
   const key = `${game.id}/${set.id}`;
@@ -21,10 +25,25 @@ function editingOf({ game, set, record }: PhoneGame): FrameEditing | null {
 /** What the phone streams: the game, and overlays around it. */
 export function GameFrame({ game }: { game: PhoneGame }) {
   const editing = editingOf(game);
-  if (!editing) return null;
+  return editing && game.record.value.value && <Composer game={game} editing={editing} />;
+}
+
+function Composer({ game: { game, record, shown }, editing }: { game: PhoneGame; editing: FrameEditing }) {
+  useEffect(() => {
+    // Whoever opens this has the set played so from then on.
+    const frItems = storedItems(editing.values.peek(), editing.items.peek());
+    record.change({ frOn: true, frPlace: 'frame', frCtl: 'pic', frItems });
+  }, [editing, record]);
+  const { preview } = shown.value.declaration ?? {};
+  const address = preview && gamePicture(preview, game.path);
   return (
     <section class="composer">
-      <StackingList editing={editing} />
+      <Tools editing={editing} />
+      <Turning editing={editing} />
+      <div class="composer-both">
+        <Stage editing={editing} centre={{ address: address || '' }} />
+        <StackingList editing={editing} />
+      </div>
     </section>
   );
 }

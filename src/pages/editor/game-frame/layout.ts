@@ -1,5 +1,6 @@
 import type { GameValues } from '../../../rules/editor/browser-games.ts';
-import { asList, isRecord, numberOr } from '../../../rules/values.ts';
+import { asList, isKeyOf, isRecord, numberOr } from '../../../rules/values.ts';
+import type { FramedGame } from '../games/index.ts';
 
 /**
  * Where the game and its overlays stand on the phone's picture: 540 × 960 pixels, whatever its size on the page. The site's
@@ -75,7 +76,7 @@ export const LAYOUT_TYPES: Readonly<Record<'top' | 'mid' | 'big', LayoutType>> =
 /** A game that stands upright has its place, and keeps it. */
 const FIXED: Readonly<Record<Orientation, Box | null>> = { h: null, v: box(0, 0, 540, 960), v43: box(0, 0, 540, 720) };
 
-const GAMES: Readonly<Record<string, Pick<FrameShape, 'orientations' | 'buttons'>>> = {
+const GAMES: Readonly<Record<FramedGame, Pick<FrameShape, 'orientations' | 'buttons'>>> = {
   corvimesh: { orientations: ['h', 'v'], buttons: [{ id: 'jump', label: '↑' }] },
   quillhop: { orientations: ['v'], buttons: [] },
   counter: { orientations: ['h', 'v'], buttons: [] },
@@ -84,7 +85,7 @@ const GAMES: Readonly<Record<string, Pick<FrameShape, 'orientations' | 'buttons'
 
 /** Null for a game that can't be framed. */
 export function shapeOfGame(id: string): FrameShape | null {
-  const game = Object.hasOwn(GAMES, id) ? GAMES[id] : undefined;
+  const game = isKeyOf(GAMES, id) && GAMES[id];
   return game ? { ...game, name: 'ゲーム', isGame: true, types: LAYOUT_TYPES, ownType: 'top', starter: [] } : null;
 }
 
@@ -132,10 +133,11 @@ function drawable(item: unknown): FrameItem[] {
   return [{ ...item, id: item.id, box: { x, y, w, h } } as FrameItem];
 }
 
-/** What only a newer version can draw is kept, behind what stands in the layout now. */
-export function unknownItems({ frItems }: GameValues, items: readonly FrameItem[]): readonly object[] {
+/** As it is saved: behind what stands in the layout now is kept what only a newer version can draw. */
+export function storedItems({ frItems }: GameValues, items: readonly FrameItem[]): readonly object[] {
   const isKnown = ({ id }: Readonly<Record<string, unknown>>) => items.some((item) => item.id === id);
-  return asList(frItems).filter((item) => isRecord(item) && drawable(item).length === 0 && !isKnown(item)) as object[];
+  const unknown = asList(frItems).filter(isRecord);
+  return [...items, ...unknown.filter((item) => drawable(item).length === 0 && !isKnown(item))];
 }
 
 export function isSameBox(one: Box, other: Box): boolean {

@@ -1,10 +1,33 @@
-import { type Box, STAGE } from './layout.ts';
+import { type Box, type FrameItem, isButton, STAGE } from './layout.ts';
 
-/** Items click into line with the stage and with each other, by the parts of them that can be seen. */
+/** Where a finger brings an item: it clicks into line with the stage and the others, by the parts of them that can be seen. */
 
 /** Which part of an item's box is drawn, as parts of it. */
 export type Fractions = Readonly<{ x: number; y: number; w: number; h: number }>;
 export const WHOLE: Fractions = { x: 0, y: 0, w: 1, h: 1 };
+
+/** Both together. */
+export function union(one: Fractions, other: Fractions): Fractions {
+  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
+  const w = Math.max(one.x + one.w, other.x + other.w) - x;
+  return { x, y, w, h: Math.max(one.y + one.h, other.y + other.h) - y };
+}
+
+/** For a picture that is seen whole, in the middle of its box. `ratio`: its width by its height. */
+export function pictureFit({ w, h }: Box, ratio: number): Fractions {
+  const share = (ratio * h) / w;
+  return share < 1
+    ? { x: (1 - share) / 2, y: 0, w: share, h: 1 }
+    : { x: 0, y: (1 - 1 / share) / 2, w: 1, h: 1 / share };
+}
+
+/** `sizes`: by its lower corner. */
+export function dragged(item: FrameItem, way: { x: number; y: number }, { sizes }: { sizes: boolean }): Box {
+  const { x, y, w, h } = item.box;
+  if (!sizes) return { x: x + way.x, y: y + way.y, w, h };
+  const more = isButton(item) ? { x: Math.max(way.x, way.y), y: Math.max(way.x, way.y) } : way;
+  return { x, y, w: w + more.x, h: h + more.y };
+}
 
 type Axis = 'x' | 'y';
 const LENGTH = { x: 'w', y: 'h' } as const;
@@ -58,8 +81,10 @@ export function snapSized(
 /** Nearer than that it lies on the line: boxes have whole pixels. */
 const ON_LINE = 0.6;
 
+export type Lines = Readonly<Record<Axis, readonly number[]>>;
+
 /** The lines that it lies on, to be drawn. `seen`: what is seen of it. */
-export function linesUnder(seen: Box, others: readonly Box[]): Readonly<Record<Axis, readonly number[]>> {
+export function linesUnder(seen: Box, others: readonly Box[]): Lines {
   const on = (axis: Axis) => {
     const lines = linesOf(others, axis);
     return [...new Set(threeOf(seen, axis).flatMap((edge) => lines.filter((line) => Math.abs(line - edge) < ON_LINE)))];

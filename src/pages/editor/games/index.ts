@@ -38,7 +38,8 @@ export {
   openTemplateModalByCategory,
   tplPublicOnly,
 } from './templates/template-windows.ts';
-export { isTokenMissing, maskedAddress, openWebPage, realAddress } from './web/addresses.ts';
+export { isTokenMissing, maskedAddress, openGame, openWebPage, realAddress } from './web/addresses.ts';
+export { type FramedGame, frUrl, isFramed } from './web/framed.ts';
 export { gameOfSet, notePlayed, playedSet } from './web/play.ts';
 export { PlayButton } from './web/play-button.tsx';
 export { openRoom, type RoomOptions, registerRooms } from './web/rooms.ts';

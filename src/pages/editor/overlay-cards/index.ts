@@ -6,7 +6,7 @@ import { favLoad } from './find/account.ts';
 import { restoreFilters } from './find/filters.ts';
 import { registerPane } from './find/panes.ts';
 import { PickupShelf, pickupCount } from './pickup/pickup-shelf.tsx';
-import { followFrames, previewAuto, previewsSound } from './previews/switches.ts';
+import { followFrames, previewsPlay, previewsSound } from './previews/switches.ts';
 import { endPreviewTest, previewReports } from './previews/test-mode.ts';
 import { OverlayTab } from './tab/overlay-tab.tsx';
 import { followCards, shownCards } from './tab/shown-cards.ts';
@@ -32,7 +32,7 @@ export { registerResetCounts } from './rankings/ranking-totals.ts';
 /** For the pages in previews: they look for these on the windows around them. */
 export const previewHost = {
   __qvrPvSoundOn: previewsSound,
-  __qvrPvAutoOn: () => previewAuto.value,
+  __qvrPvAutoOn: previewsPlay,
   __qvrPvMode: previewReports,
   __qvrPvPlat: previewSite,
 };

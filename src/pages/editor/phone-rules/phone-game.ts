@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { createGameSettings, type GameSettings, settingsAddress } from '../game-settings/index.ts';
-import type { WebGame } from '../games/index.ts';
+import { frUrl, isFramed, openGame, realAddress, type WebGame } from '../games/index.ts';
 import { registerSave } from '../saving/save-gate.ts';
 import type { SavingState } from '../saving/saved-record.ts';
 import { createSetRules, type GameRules } from './set-rules.ts';
@@ -33,6 +33,13 @@ export function closePhoneGame(): void {
   opened.value = null;
   void game?.record.flush();
   void game?.rules.flush();
+}
+
+/** Where the set has overlays around the game, they come with it. */
+export function playPhoneGame({ game, set, record }: PhoneGame): void {
+  const { frOn, frPlace } = record.value.peek() ?? {};
+  const hasFrame = isFramed(game) && frOn === true && frPlace === 'frame';
+  openGame(hasFrame ? frUrl(game, set.id) : realAddress(game.path));
 }
 
 function createPhoneGame(game: WebGame, set: PhoneSet, address: string): PhoneGame {

@@ -26,10 +26,14 @@ export function isTokenMissing(): boolean {
   return true;
 }
 
-/** In the streamer's own browser. */
 export function openWebPage(path: string, options?: { onPc: boolean }): void {
+  openGame(realAddress(path, options));
+}
+
+/** In the streamer's own browser. */
+export function openGame(address: string): void {
   if (isTokenMissing()) return;
   // The game may start before this is done, and is told then.
   void flushSaves();
-  window.open(realAddress(path, options), '_blank', 'noopener');
+  window.open(address, '_blank', 'noopener');
 }

@@ -3,7 +3,8 @@ import type { WebSet } from '../../../../rules/editor/sets.ts';
 import { rememberedHere, rememberHere } from '../../saving/browser-storage.ts';
 import { loadSets, turnToSet } from '../../sets/index.ts';
 import { pcToast } from '../../ui/index.ts';
-import { isTokenMissing, realAddress } from './addresses.ts';
+import { isTokenMissing } from './addresses.ts';
+import { playUrlOf } from './framed.ts';
 import { openRoom } from './rooms.ts';
 import { findWebGame, type WebGame } from './web-games.ts';
 
@@ -40,6 +41,6 @@ export async function playSet(set: WebSet): Promise<void> {
   }
   notePlayed(set.id);
   if (game.isMulti) openRoom(game.id);
-  else window.open(realAddress(game.path), '_blank', 'noopener');
+  else window.open(playUrlOf(game, set.id), '_blank', 'noopener');
   void loadSets();
 }

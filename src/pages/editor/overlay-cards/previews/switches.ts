@@ -1,4 +1,5 @@
 import { effect, type ReadonlySignal, signal } from '@preact/signals';
+import { place } from '../../frame/place.ts';
 import { shownView, topTab } from '../../frame/tabs.ts';
 import { remember, remembered } from '../../saving/browser-storage.ts';
 
@@ -14,6 +15,14 @@ const sound = signal(remembered(SOUND) !== 'off');
 const auto = signal(remembered(AUTO) !== 'off');
 export const previewSound: ReadonlySignal<boolean> = sound;
 export const previewAuto: ReadonlySignal<boolean> = auto;
+
+let isHeld = false;
+
+/** While a finger moves something, the previews rest: they run on the thread that follows it. */
+export function holdPreviews(held: boolean): void {
+  isHeld = held;
+  tellAll();
+}
 
 export function togglePreviewSound(): void {
   sound.value = !sound.peek();
@@ -42,15 +51,16 @@ function tellAll() {
   for (const frame of document.querySelectorAll('iframe')) tell(frame);
 }
 
-/** At home there is no switch for it, and nobody would find out where a sound comes from. */
-export const previewsSound = () => sound.peek() && topTab.peek()?.name !== 'home';
+/** At home and on the phone there is no switch for it, and nobody would find out where a sound comes from. */
+export const previewsSound = () => sound.peek() && topTab.peek()?.name !== 'home' && !place.onPhone;
+export const previewsPlay = () => auto.peek() && !isHeld;
 
 /** Behind another tab a preview rests. A new one has asked, or takes both switches to be on. */
 function tell(frame: HTMLIFrameElement, isNew = false) {
   const isSeen = frame.checkVisibility();
   const news = [
     { type: 'qvr-preview-sound', on: previewsSound() && isSeen },
-    { type: 'qvr-preview-auto', on: auto.peek() && isSeen },
+    { type: 'qvr-preview-auto', on: previewsPlay() && isSeen },
   ].filter(({ on }) => !isNew || !on);
   const { contentWindow: page } = frame;
   for (const hearer of page ? [page, ...framesIn(page, 2)] : []) for (const one of news) hearer.postMessage(one, '*');
