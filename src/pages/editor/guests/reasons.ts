@@ -62,8 +62,9 @@ const REASONS: Readonly<Record<Exclude<SignInReason, Platform>, Words>> = {
 
 const isPlatform = (reason: SignInReason): reason is Platform => PLATFORMS.some((site) => site === reason);
 
+/** The site's own pages may give another reason, or none. */
 export function wordsFor(reason: SignInReason): Words {
-  if (!isPlatform(reason)) return REASONS[reason];
+  if (!isPlatform(reason)) return REASONS[reason] ?? REASONS.app;
   return {
     title: `ログインして ${PLATFORM_LABEL(reason)} につなぐ`,
     text: '配信とつなぐにはログインが必要です。',

@@ -5,14 +5,20 @@ afterEach(() => vi.useRealTimers());
 
 /** A phone that ends each word only when it is told to. */
 function slowPhone() {
-  const phone = { isOn: false, said: [] as string[], ends: [] as unknown[], finish: (_hasWorked = true) => {} };
+  const phone = {
+    isOn: false,
+    isSiteSilent: false,
+    said: [] as string[],
+    ends: [] as unknown[],
+    finish: (_hasWorked = true) => {},
+  };
   const hear = (word: string) =>
     new Promise<void>((resolve, reject) => {
       phone.said.push(word);
       phone.finish = (hasWorked = true) => (hasWorked ? resolve() : reject(new Error('no')));
     });
   const follow = createSwitchFollower({
-    settled: () => Promise.reject(new Error('not stored')),
+    settled: () => (phone.isSiteSilent ? new Promise(() => {}) : Promise.reject(new Error('not stored'))),
     isWanted: () => phone.isOn,
     start: (isBack) => hear(isBack ? 'go on' : 'start'),
     stop: () => hear('stop'),
@@ -55,6 +61,8 @@ test('a phone that refuses or never answers isn’t taken for one that reads, an
   void follow({ isBack: true });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(phone.ends).toEqual(Array(2).fill({ isRunning: false, hasFailed: true }));
+  // It must be quiet at once, whether or not that can be stored.
+  phone.isSiteSilent = true;
   press(false);
   await rest();
   expect(phone.said).toEqual(['start', 'go on', 'stop']);

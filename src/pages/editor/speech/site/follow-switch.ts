@@ -25,7 +25,8 @@ export function createSwitchFollower(phone: PhoneReader): (wish?: { isBack: bool
     if (isTelling) return;
     isTelling = true;
     while (wishes.length > 0) {
-      await phone.settled().catch(() => {});
+      // Silence needn't wait for the site.
+      if (phone.isWanted()) await phone.settled().catch(() => {});
       const isBack = wishes.splice(0).at(-1)?.isBack === true;
       const isOn = phone.isWanted();
       const hasFailed = await within(isOn ? phone.start(isBack) : phone.stop()).then(

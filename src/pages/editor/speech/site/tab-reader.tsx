@@ -30,7 +30,7 @@ const voiceName = (settings: TtsSettings) => {
 function Voice({ settings }: { settings: TtsSettings }) {
   looks.value;
   const voices = browserReader().voices();
-  const choices = voiceChoices(voices, browserReader().voiceRank, settings);
+  const choices = voiceChoices(voices, (voice) => browserReader().voiceRank(voice), settings);
   const isHere = choices.some(({ value }) => value === settings.voice);
   return (
     <section>
