@@ -5,16 +5,20 @@ import type { GameField, GameRule } from '../../../src/rules/editor/browser-game
 
 const { FontCore } = window as { FontCore?: { fonts: GameField['options'] } };
 
+const COLUMNS: Readonly<Record<string, string>> = { grid: '1fr 1fr', splitLR: '1fr 1fr', lanes: 'repeat(4, 1fr)' };
+
 const SETTINGS: readonly GameField[] = [
   { k: 'glOn', type: 'toggle', label: '一覧を出す', def: true },
   {
     k: 'glMode',
     type: 'select',
     label: '並べ方',
-    def: 'list',
+    def: 'col',
     options: [
-      { v: 'list', label: '縦に並べる' },
-      { v: 'grid', label: '2列' },
+      { v: 'col', label: '縦1列' },
+      { v: 'grid', label: '並べる' },
+      { v: 'splitLR', label: '左右に分ける' },
+      { v: 'lanes', label: '2段の帯' },
     ],
   },
   {
@@ -57,7 +61,7 @@ function draw(list: HTMLElement, { rules, effects, settings }: GiftListInput) {
     padding: '16px',
     borderRadius: '16px',
     display: isShown ? 'grid' : 'none',
-    gridTemplateColumns: settingValue('glMode') === 'grid' ? '1fr 1fr' : '1fr',
+    gridTemplateColumns: COLUMNS[String(settingValue('glMode'))] ?? '1fr',
     gap: '8px 16px',
     font: `600 20px/1.4 ${settingValue('glFont') ?? 'sans-serif'}`,
     color: String(settingValue('glColor')),

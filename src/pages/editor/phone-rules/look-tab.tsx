@@ -30,16 +30,25 @@ interface LookTabProps {
 /** How the game's screen looks. Its picture stays in sight while the fields below it move. */
 export function LookTab(props: LookTabProps) {
   const groups = groupsOf(props.declaration);
+  const { settings = [] } = props.declaration;
+  // Beside the ways to lay it out, where there are any.
+  const withPicture = settings.find(({ k, group }) => k === MODE && group)?.group ?? groups[0];
   return (
     <section class="phone-look">
       {groups.map((group) => (
-        <Group key={group} group={group} isOnly={groups.length === 1} {...props} />
+        <Group key={group} group={group} isOnly={groups.length === 1} hasPicture={group === withPicture} {...props} />
       ))}
     </section>
   );
 }
 
-function Group({ group, isOnly, game, declaration, values }: LookTabProps & { group: string; isOnly: boolean }) {
+interface GroupProps extends LookTabProps {
+  group: string;
+  isOnly: boolean;
+  hasPicture: boolean;
+}
+
+function Group({ group, isOnly, hasPicture, game, declaration, values }: GroupProps) {
   const { settings = [] } = declaration;
   const members = settings.filter((field) => field.k && field.group === group);
   const storedOr = ({ k = '', def }: GameField) => {
@@ -82,27 +91,31 @@ function Group({ group, isOnly, game, declaration, values }: LookTabProps & { gr
             />
           </div>
         ))}
-      <div class="phone-look-stays">
-        <GameStage settings={game} />
-        {mode && (
-          <div class="phone-modes" role="radiogroup" aria-label={mode.label}>
-            {mode.options?.map(({ v, label }) => (
-              // biome-ignore lint/a11y/useSemanticElements: the browser's own can't hold a drawing.
-              <button
-                key={textOf(v ?? '')}
-                type="button"
-                role="radio"
-                aria-checked={textOf(v ?? '') === shownMode}
-                onClick={() => change(MODE)(v)}
-              >
-                <ModePicture mode={textOf(v ?? '')} />
-                {label}
-              </button>
-            ))}
+      {hasPicture && (
+        <>
+          <div class="phone-look-stays">
+            <GameStage settings={game} />
+            {mode && (
+              <div class="phone-modes" role="radiogroup" aria-label={mode.label}>
+                {mode.options?.map(({ v, label }) => (
+                  // biome-ignore lint/a11y/useSemanticElements: the browser's own can't hold a drawing.
+                  <button
+                    key={textOf(v ?? '')}
+                    type="button"
+                    role="radio"
+                    aria-checked={textOf(v ?? '') === shownMode}
+                    onClick={() => change(MODE)(v)}
+                  >
+                    <ModePicture mode={textOf(v ?? '')} />
+                    {label}
+                  </button>
+                ))}
+              </div>
+            )}
           </div>
-        )}
-      </div>
-      <p class="phone-look-note">↑ 実際のゲーム画面です。下を変えるとここも変わります。</p>
+          <p class="phone-look-note">↑ 実際のゲーム画面です。下を変えるとここも変わります。</p>
+        </>
+      )}
       {rest.filter((field) => !folded.includes(field)).map(draw)}
       {folded.length > 0 && (
         <Fold title={`文字と背景の見た目（${folded.map(({ label, k }) => label || k).join('・')}）`}>
