@@ -98,6 +98,13 @@ test('a guest sees nothing of the streamer, and what he makes is there once he h
   expect(await read('/api/web/messages')).toMatchObject({ signedIn: false, messages: [] });
   expect(await read('/api/web/viewers')).toMatchObject({ rows: [] });
 
+  site.data.saveAccount('overlay_cards', { jar: { title: 'コインの瓶' } });
+  const overlay = async (whose: string) => (await ask(`/o/practice-${whose}?view=jar`, { headers: guest })).text();
+  expect([await overlay('overlays'), await overlay('guest')].map((page) => page.includes('コインの瓶'))).toEqual([
+    true,
+    false,
+  ]);
+
   const { set } = await write('/api/web/sets', { name: '見てまわり' });
   await write('/api/web/effects', { name: '花火' });
   await write('/api/web/profile', { tiktokId: 'guest', minecraftUsername: 'Steve' });

@@ -21,6 +21,7 @@ import { mountGames } from './site/games/index.ts';
 import { type MultiplayerPlace, openMultiplayerPlace } from './site/games/multiplayer/index.ts';
 import { mountMedia } from './site/media/index.ts';
 import { mountOverlays } from './site/overlays/index.ts';
+import { GUEST_TOKEN, TOKEN } from './site/overlays/overlay-pages.ts';
 import { mountPhone } from './site/phone/index.ts';
 import { mountSets } from './site/sets/index.ts';
 import { mountSpeech } from './site/speech/index.ts';
@@ -109,10 +110,12 @@ export async function startPracticeSite(options: {
   }, answerAsTold);
 
   app.use((request, _response, next) => {
-    const isGuest = visitorOf(request.get('cookie'), token) === 'guest';
-    // What stands on stream is the streamer's, in whatever browser it is opened.
-    const isOnStream = request.path.startsWith('/o/') && !request.query.preview;
-    if (isGuest && !isOnStream) answerGuest(next);
+    // An overlay's address says whose it is, in whatever browser it is opened.
+    const isGuest = request.path.startsWith('/o/')
+      ? request.path === `/o/${GUEST_TOKEN}`
+      : visitorOf(request.get('cookie'), token) === 'guest';
+    request.url = request.url.replace(`/o/${GUEST_TOKEN}`, `/o/${TOKEN}`);
+    if (isGuest) answerGuest(next);
     else next();
   });
 

@@ -10,7 +10,7 @@ import { signInAddress } from '../account/sign-in-page.ts';
 import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { DECLARATIONS } from '../games/browser-games/declarations.ts';
-import { TOKEN } from '../overlays/overlay-pages.ts';
+import { GUEST_TOKEN, TOKEN } from '../overlays/overlay-pages.ts';
 import { REAL_PROJECTS } from '../sets/real-projects.ts';
 import { isPartner } from '../store/index.ts';
 import { mountPhonePage } from './phone-page.ts';
@@ -38,7 +38,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       STUDIO_REAL: REAL_PROJECTS,
       ...(!isGuest && { STUDIO_APP_LAUNCH: signInAddress(token) }),
       STUDIO_SITE_ORIGIN: siteOf(request),
-      STUDIO_OT: TOKEN,
+      STUDIO_OT: isGuest ? GUEST_TOKEN : TOKEN,
       __SB_API_BASE: '/api/web/switchbot',
       STUDIO_ME: {
         email: isGuest ? '' : 'practice@example.com',

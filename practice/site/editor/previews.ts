@@ -5,18 +5,20 @@ import { normalizeSetSettings } from '../../../src/rules/overlay/overlay-setting
 import { readPage } from '../../../src/server/lib/page.ts';
 import { overlayPageFile } from '../../../src/server/overlay/overlay-page.ts';
 import { picturePath, TIKTOK_GIFTS } from '../../gifts.ts';
+import { isForGuest } from '../data/guests.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 import { TOKEN } from '../overlays/overlay-pages.ts';
 import { ruleOf } from '../sets/rules.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 
-/** Gift list and smart bar as the editor frames them: those of the set that is worked on, and not of the one on stream. */
+/**
+ * Gift list and smart bar as the editor frames them: those of the set that is worked on, and not of the one on stream. A
+ * guest has no others.
+ */
 export function mountPreviews(open: Router, data: StreamerData): void {
   open.get(`/o/${TOKEN}`, ({ query: { preview, view, set = data.account('open_set').id, slot } }, response, next) => {
-    if (!preview || (view !== undefined && view !== 'gift' && view !== 'smart-bar')) return next();
-    // The phone works on none.
-    const row = data.rows('sets').find(({ id }) => set === undefined || String(id) === String(set));
+    if (!(preview || isForGuest()) || (view !== undefined && view !== 'gift' && view !== 'smart-bar')) return next();
     const globals = { __OVERLAY_NO_AUTOPOLL: true, __OVERLAY_BOOT: row && shownSet(data, row, slot) };
     response.set('cache-control', 'no-store').send(readPage(ROOT, overlayPageFile(view), globals));
   });

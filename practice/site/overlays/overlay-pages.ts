@@ -7,12 +7,15 @@ import type { LocalOverlayPayload } from '../../../src/rules/overlay/overlay-pay
 import { metricOf } from '../../../src/rules/overlay/overlay-payload.ts';
 import { readPage } from '../../../src/server/lib/page.ts';
 import { overlayPageFile } from '../../../src/server/overlay/overlay-page.ts';
+import { isForGuest } from '../data/guests.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { isProgram } from '../program.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 /** Stands in the address of the streamer's overlays. */
 export const TOKEN = 'practice-overlays';
+/** And in that of a guest's, which are fed by nobody. */
+export const GUEST_TOKEN = 'practice-guest';
 
 /**
  * The streamer's overlays on the member site, at "/o/<token>": the program's own pages, fed by what the program tells on
@@ -31,7 +34,7 @@ export function mountOverlayPages(app: Express, realtime: Server, data: Streamer
 
   app.get(`/o/${TOKEN}`, ({ query }, response) => {
     const globals = {
-      ...(shown && { __OVERLAY_BOOT: shown }),
+      ...(shown && !isForGuest() && { __OVERLAY_BOOT: shown }),
       ...(query.view === 'ranking' && { __RANK_SETTINGS: looks()[metricOf(query.metric)] }),
     };
     response.send(readPage(ROOT, overlayPageFile(query.view), globals));

@@ -8,6 +8,7 @@ import { sentGift } from '../../gifts.ts';
 import { makeWorld } from '../../minecraft/world.ts';
 import { makePluginJar, makeZip } from '../../minecraft/zip.ts';
 import { notFound } from '../answers.ts';
+import { isForGuest } from '../data/guests.ts';
 import type { SiteRow } from '../data/streamer-data.ts';
 import { sendCover } from '../media/covers.ts';
 
@@ -127,15 +128,17 @@ export function mountTemplates(app: Express): void {
   });
   app.get(['/api/templates', '/api/web/templates'], (_request, response) => {
     response.json(
-      TEMPLATES.map(({ world, plugin, rules, more, ...template }) => ({
-        ...template,
-        category: categories.find(({ id }) => id === template.category),
-        thumbnail_url: `/api/web/templates/${template.id}/thumbnail`,
-        poster_url: null,
-        youtube_url: template.id === 1 ? 'https://practice.example/video' : '',
-        has_world: Boolean(world),
-        has_plugins: Boolean(plugin),
-      })),
+      TEMPLATES.filter(({ preview }) => !(preview && isForGuest())).map(
+        ({ world, plugin, rules, more, ...template }) => ({
+          ...template,
+          category: categories.find(({ id }) => id === template.category),
+          thumbnail_url: `/api/web/templates/${template.id}/thumbnail`,
+          poster_url: null,
+          youtube_url: template.id === 1 ? 'https://practice.example/video' : '',
+          has_world: Boolean(world),
+          has_plugins: Boolean(plugin),
+        }),
+      ),
     );
   });
   for (const [picture, width, height] of [
