@@ -74,7 +74,8 @@ export function mountCards(app: Express, realtime: Server, data: StreamerData): 
 
   app.get('/api/web/editor-prefs', (_request, response) => {
     // From before one of the bundles was taken apart.
-    response.json({ prefs: { favorites: ['b-top'], ...data.account('editor_prefs') } });
+    const favorites = isForGuest() ? [] : ['b-top'];
+    response.json({ prefs: { favorites, ...data.account('editor_prefs') } });
   });
   app.put('/api/web/editor-prefs', ({ body: { favorites } }, response) => {
     data.saveAccount('editor_prefs', { favorites });
