@@ -19,6 +19,8 @@ const ROOT = join(import.meta.dirname, '..', '..', '..');
 export function mountPreviews(open: Router, data: StreamerData): void {
   open.get(`/o/${TOKEN}`, ({ query: { preview, view, set = data.account('open_set').id, slot } }, response, next) => {
     if (!(preview || isForGuest()) || (view !== undefined && view !== 'gift' && view !== 'smart-bar')) return next();
+    // The phone works on none.
+    const row = data.rows('sets').find(({ id }) => set === undefined || String(id) === String(set));
     const globals = { __OVERLAY_NO_AUTOPOLL: true, __OVERLAY_BOOT: row && shownSet(data, row, slot) };
     response.set('cache-control', 'no-store').send(readPage(ROOT, overlayPageFile(view), globals));
   });
