@@ -13,8 +13,8 @@ export interface PracticeChat extends ToldAnswers {
   identity(): string;
   /** The one that the page has is no longer good. */
   renewIdentity(): void;
-  /** An operator writes. */
-  reply(text: string): void;
+  /** An operator writes: to the streamer, or to a guest. */
+  reply(text: string, visitor?: string): void;
   /** Everything that was sent to it, oldest first. */
   sent: { path: string; body: Record<string, unknown> }[];
   close(): void;
@@ -39,12 +39,17 @@ const KINDS: Readonly<Record<string, string>> = {
 /** `folder`: for what is attached. */
 export async function startPracticeChat(data: StreamerData, folder: string): Promise<PracticeChat> {
   const { answer, answerAsTold } = createAnswers();
-  const thread = () => (data.account('chat').thread ?? []) as Message[];
+  /** Of guests, by the word that their browsers keep. */
+  const guests = new Map<string, Message[]>();
+  const thread = (visitor?: string) =>
+    visitor ? (guests.get(visitor) ?? []) : ((data.account('chat').thread ?? []) as Message[]);
   let identities = 1;
 
-  function add(from: Message['from'], text: string, files: Message['files'] = []) {
-    const message = { id: thread().length + 1, from, text, files, at: new Date().toISOString() };
-    data.saveAccount('chat', { thread: [...thread(), message] });
+  function add(from: Message['from'], text: string, files: Message['files'] = [], visitor = '') {
+    const message = { id: thread(visitor).length + 1, from, text, files, at: new Date().toISOString() };
+    const all = [...thread(visitor), message];
+    if (visitor) return void guests.set(visitor, all);
+    data.saveAccount('chat', { thread: all });
     data.keep();
   }
 
@@ -65,8 +70,9 @@ export async function startPracticeChat(data: StreamerData, folder: string): Pro
   );
 
   app.get('/w/thread', ({ query }, response) => {
-    if (query.identity !== chat.identity()) return void response.status(401).json({ ok: false });
-    const messages = thread().map(({ files, ...message }) => ({
+    const visitor = query.identity ? '' : String(query.visitor);
+    if (!visitor && query.identity !== chat.identity()) return void response.status(401).json({ ok: false });
+    const messages = thread(visitor).map(({ files, ...message }) => ({
       ...message,
       files: files.map(({ path, ...file }) => ({ ...file, url: `${chat.url}/files/${path}` })),
     }));
@@ -74,6 +80,11 @@ export async function startPracticeChat(data: StreamerData, folder: string): Pro
   });
 
   app.post('/w/message', ({ body }, response) => {
+    if (!body.identityToken) {
+      const visitorToken = body.visitorToken || `practice-guest-${guests.size + 1}`;
+      add('you', String(body.text), [], visitorToken);
+      return void response.json({ ok: true, visitorToken });
+    }
     if (body.identityToken !== chat.identity()) return void response.status(401).json({ ok: false });
     mkdirSync(folder, { recursive: true });
     const files = (body.files ?? []).map(({ fileName, dataBase64 }: Record<string, string>, place: number) => {
@@ -98,7 +109,7 @@ export async function startPracticeChat(data: StreamerData, folder: string): Pro
     renewIdentity() {
       identities++;
     },
-    reply: (text) => add('ops', text),
+    reply: (text, visitor) => add('ops', text, [], visitor),
     sent: [],
     answer,
     close() {

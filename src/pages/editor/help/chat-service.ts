@@ -4,6 +4,7 @@ import { place } from '../frame/place.ts';
 import { type Answer, ask } from '../saving/request.ts';
 import { JA_VIEWER } from '../ui/index.ts';
 import type { ChatMessage, SentFile, SiteMessage } from './conversation.ts';
+import { keepVisitor, twVisitor } from './visitor.ts';
 
 /**
  * The outside service in which the operators answer. The page asks it itself, at the address that the member site hands
@@ -70,7 +71,10 @@ export function takeAccess({ murlane }: SiteInbox): MurlaneAccess | null {
 
 /** Null when it can't be read. */
 export async function readThread({ base, site, identity = '' }: MurlaneAccess): Promise<readonly ChatMessage[] | null> {
-  const query = new URLSearchParams({ site, identity, session: sessionToken, visitor: '' });
+  const visitor = twVisitor();
+  // To ask would begin a conversation.
+  if (!identity && !visitor) return [];
+  const query = new URLSearchParams({ site, identity, session: sessionToken, visitor });
   const { ok, data } = await askChat(`${base}/w/thread?${query}`, READING_LIMIT_MS);
   if (!ok) return null;
   return shaped(listOf(CHAT_MESSAGE), data.messages);
@@ -122,7 +126,7 @@ export function twAttachFail(files: readonly File[], reason: 'too_big' | 'send_f
 }
 
 function identityOf({ site, identity = '' }: MurlaneAccess) {
-  return { siteId: site, identityToken: identity, sessionToken, visitorToken: '' };
+  return { siteId: site, identityToken: identity, sessionToken, visitorToken: twVisitor() };
 }
 
 /** `status` is 0 when no answer came. */
@@ -136,6 +140,7 @@ async function askChat(address: string, limitMs: number, body?: object) {
     const data = ((await response.json().catch(() => null)) ?? {}) as Readonly<Record<string, unknown>>;
     const ok = response.ok && data.ok === true;
     if (ok && typeof data.sessionToken === 'string' && data.sessionToken) sessionToken = data.sessionToken;
+    if (ok) keepVisitor(data.visitorToken);
     return { ok, status: response.status, data };
   } catch {
     return { ok: false, status: 0, data: {} as Readonly<Record<string, unknown>> };

@@ -1,4 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { place } from '../frame/place.ts';
 import { ask } from '../saving/request.ts';
 import { pcToast } from '../ui/index.ts';
 import {
@@ -10,6 +11,7 @@ import {
   takeAccess,
 } from './chat-service.ts';
 import { chatRow, type InboxMessage, inOrder, siteRow } from './conversation.ts';
+import { noteSeenByGuest, seenByGuest, twVisitor } from './visitor.ts';
 
 /** The streamer's conversation with the operators, as it was last read. */
 export interface Inbox {
@@ -39,7 +41,9 @@ let drawn = 0;
 
 export function followInbox(): void {
   const look = () => {
-    if (document.visibilityState === 'visible') void msgLoad();
+    // Answers reach a guest only after he has written.
+    const isWaiting = !state.peek() || !place.isGuest || twVisitor();
+    if (document.visibilityState === 'visible' && isWaiting) void msgLoad();
   };
   look();
   setInterval(look, MSG_POLL_MS);
@@ -67,7 +71,8 @@ export async function msgLoad(): Promise<void> {
   const { messages = [], unread: siteUnread = 0, signedIn = false, optout = false } = answer.data;
   // One silent moment of the service doesn't take back what the operators have written.
   const former = access ? (state.value?.list.filter(({ src }) => src === 'chat') ?? []) : [];
-  const chat = thread?.map((message) => chatRow(message, access?.seen ?? 0)) ?? former;
+  const seen = Math.max(access?.seen ?? 0, signedIn ? 0 : seenByGuest());
+  const chat = thread?.map((message) => chatRow(message, seen)) ?? former;
   const read: Inbox = {
     list: inOrder([...messages.map(siteRow), ...chat]),
     isWhole: !access || thread !== null || state.value?.isWhole === true,
@@ -90,6 +95,7 @@ async function markRead(read: Inbox, hasThread: boolean) {
     firstNew.value ||= read.list.find((message) => !message.read && !message.isOwn)?.key ?? '';
     state.value = marked;
   });
+  if (!read.signedIn) return noteSeenByGuest(highest('chat'));
   const body = {
     store: MSG_HIDE_AGENCY() ? 1 : 0,
     upTo: highest('site'),
