@@ -5,7 +5,7 @@ import type { BootSettings } from '../../../src/rules/editor/page.ts';
 import { fillPage } from '../../../src/server/lib/page.ts';
 import { STAND_IN_SCRIPTS } from './stand-ins.ts';
 
-const BAR = ['phone-bar.ts', 'phone-bar.css'].map((name) =>
+const BAR = ['phone-bar.tsx', 'phone-bar.css'].map((name) =>
   join(import.meta.dirname, '..', '..', 'pages', 'phone', name),
 );
 
@@ -26,8 +26,8 @@ ${STAND_IN_SCRIPTS}
 <script type="module" src="/phone-bar.js"></script>
 </head>
 <body>
-<section id="qvmHero"></section>
 <div id="topMobilePane"></div>
+<section id="qvmHero"></section>
 <nav class="phone-bar"></nav>
 </body>
 </html>`;

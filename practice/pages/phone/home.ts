@@ -1,0 +1,43 @@
+import { editor, orSignIn } from './names.ts';
+
+const MARKUP = `<label class="qvm-ttsrow">
+  <span class="tl"><b>読み上げ</b><span id="qvmTtsSum"></span></span><input type="checkbox" id="qvmTtsSw">
+</label>
+<div id="phoneGuide"></div>
+<div id="phonePicks"></div>`;
+
+/** The site's home: how the live is read aloud, the way to the first live, and what is new. */
+export function drawHome(): void {
+  const home = document.getElementById('qvmHero');
+  if (!home) return;
+  home.innerHTML = MARKUP;
+  const toggle = document.getElementById('qvmTtsSw') as HTMLInputElement;
+  const switchIt = orSignIn('tts', () => editor.toggleTtsOn());
+  toggle.addEventListener('change', () => {
+    // The editor says when it has.
+    toggle.checked = !toggle.checked;
+    switchIt();
+  });
+  editor.__ttsSummary();
+
+  const guide = document.getElementById('phoneGuide');
+  if (guide) guide.innerHTML = editor.__qvrFlow.html();
+  drawPicks();
+  addEventListener('qvm-home', drawPicks);
+}
+
+function drawPicks() {
+  const picks = document.getElementById('phonePicks');
+  const { loaded, fresh, games } = editor.homeMobileRows();
+  if (!picks || !loaded) return;
+  picks.replaceChildren(
+    ...[...fresh, ...games].slice(0, 8).map(({ key, name, img }) => {
+      const tile = document.createElement('button');
+      tile.type = 'button';
+      tile.innerHTML = `${img ? '<img alt="" loading="lazy">' : ''}<span>${editor.jaWbr(name)}</span>`;
+      tile.querySelector('img')?.setAttribute('src', img ?? '');
+      tile.onclick = () => editor.homePickOpen(key);
+      return tile;
+    }),
+  );
+}

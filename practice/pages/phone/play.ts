@@ -1,0 +1,23 @@
+import { editor } from './names.ts';
+
+/** Plays the game of the set in use on the phone itself, over the page. The editor's previews rest meanwhile. */
+export async function play(): Promise<void> {
+  const answer = await fetch('/api/web/sets');
+  const { sets = [] } = answer.ok ? await answer.json() : {};
+  const set = sets.find((one: { active?: boolean; webGames?: string[] }) => one.active && one.webGames?.length);
+  if (!set) return;
+  const layer = document.createElement('div');
+  layer.className = 'phone-play';
+  const game = document.createElement('iframe');
+  game.src = `/game-frame/${set.webGames[0]}/?token=${editor.STUDIO_OT}&set=${set.id}&auto=1`;
+  const close = document.createElement('button');
+  close.type = 'button';
+  close.textContent = '✕ ゲームを閉じる';
+  close.onclick = () => {
+    layer.remove();
+    dispatchEvent(new Event('qvm-play-end'));
+  };
+  layer.append(game, close);
+  dispatchEvent(new Event('qvm-play'));
+  document.body.append(layer);
+}
