@@ -54,3 +54,21 @@ test('a game that the editor has opened lets the streamer in and follows his rul
   expect(practice.requests.filter(({ path }) => path.endsWith('/ticket'))).toHaveLength(2);
   expect(await gifts()).toEqual(['Doughnut → ⭐1点もらう']);
 });
+
+test('a game opens in a tab that the press has opened, and a set that can not be turned to is shown all the same', async () => {
+  const page = await site.open('/auth/google/web?returnTo=%2Fm', { width: 390, height: 844 });
+  const { onCard, card, news } = hands(page);
+  const play = async () => {
+    const [game] = await Promise.all([page.waitForEvent('popup'), onCard('Talvessa', 'プレイ')]);
+    return game;
+  };
+  await isLetIn(await play());
+
+  const refuse = { status: 500, json: { message: 'いまは切り替えられません' } };
+  await page.route('**/active', (route) => route.fulfill(refuse));
+  const empty = await play();
+  await expect.poll(() => empty.isClosed()).toBe(true);
+  await onCard('Fendaro', '新しく作る');
+  await expect.poll(news).toContain(refuse.json.message);
+  await card('Fendaro').getByText('自分のセット 1 個').waitFor();
+});

@@ -6,14 +6,15 @@ import { mountRoblox, mountRobloxGame } from './roblox.ts';
 import { mountSendGames } from './send-games.ts';
 
 /** Games that viewers reach into: on the streamer's computer, in a browser and on Roblox. */
-export function mountGames({ open, app, realtime, data, multiplayer }: Site): void {
+export function mountGames(site: Site): void {
+  const { open, app, realtime, data } = site;
   mountSendGames(app);
   mountGameReleases(app);
   mountGameArchives(open);
 
   mountGamePages(open);
   mountBrowserGames(app, realtime, data);
-  mountMultiplayer(app, data, multiplayer);
+  mountMultiplayer(site);
 
   mountRobloxGame(open);
   mountRoblox(app, data);

@@ -1,10 +1,11 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import express, { type Express } from 'express';
+import express from 'express';
 import type { MultiGame } from '../../../../src/rules/editor/games.ts';
+import type { Site } from '../../../site.ts';
 import { notFound } from '../../answers.ts';
-import type { StreamerData } from '../../data/streamer-data.ts';
+import { visitorOf } from '../../editor/visitor.ts';
 import { DECLARATIONS } from '../browser-games/declarations.ts';
 import { settingsOf, shownRules } from '../browser-games/stored.ts';
 
@@ -37,11 +38,13 @@ export async function openMultiplayerPlace(): Promise<MultiplayerPlace> {
 }
 
 /** What the streamer's page asks for them: all of it is about the set that was opened last. */
-export function mountMultiplayer(app: Express, data: StreamerData, { games }: MultiplayerPlace): void {
+export function mountMultiplayer({ app, data, token, multiplayer: { games } }: Site): void {
   app.param('multi', (_request, _response, next, id) => next(games.some((game) => game.id === id) ? null : 'route'));
 
-  app.post('/api/web/games/:multi/ticket', (_request, response) => {
-    response.json({ ticket: String(Math.floor(1000 + Math.random() * 9000)) });
+  app.post('/api/web/games/:multi/ticket', (request, response) => {
+    if (visitorOf(request.get('cookie'), token) === 'member') {
+      response.json({ ticket: String(Math.floor(1000 + Math.random() * 9000)) });
+    } else response.status(403).json({ error: 'members only', message: 'ログインが必要です' });
   });
   app.get('/api/web/games/:multi/def', ({ params: { multi } }, response) => {
     const declaration = DECLARATIONS[multi];

@@ -14,7 +14,7 @@ export interface EarlyWindow {
 
 /** For what is opened after a request: a browser opens windows only while a press is fresh. */
 export function openEarly(): EarlyWindow {
-  const canWait = !place.inProgram && !place.inPhoneApp;
+  const canWait = !place.inProgram && !place.inPhoneApp && !place.inStoreApp;
   const early = canWait ? window.open('', '_blank') : null;
   return {
     window: early,

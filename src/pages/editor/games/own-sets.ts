@@ -7,10 +7,10 @@ import type { GameCard } from './cards.ts';
 type Templates = readonly SetTemplate[];
 
 /** The streamer's own sets of a game. */
-export function setsOfGame({ kind, name, tpls }: GameCard, sets: readonly WebSet[], templates: Templates): WebSet[] {
+export function setsOfGame({ kind, tpls }: GameCard, sets: readonly WebSet[], templates: Templates): WebSet[] {
   return sets.filter((set) => {
     if (kind === 'web') return tpls.some((one) => 'webGame' in one && set.webGames?.includes(one.webGame));
-    if (kind === 'mod') return set.categoryName === name;
+    if (kind === 'mod') return tpls.some(({ name }) => set.categoryName === name);
     if (set.sourceTemplateId) return tpls.some(({ id }) => id === String(set.sourceTemplateId));
     return tpls.some((template) => template.name === set.templateName) && isOnlyOne(set, templates);
   });

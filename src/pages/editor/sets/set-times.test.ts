@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dayAndTime } from './set-times.ts';
+import { dayAndTime, withZone } from './set-times.ts';
 
 test.each([
   ['2026-01-01 08:05:00', 'きょう 08:05'],
@@ -9,4 +9,13 @@ test.each([
   ['', ''],
 ])('%s reads as "%s"', (time, expected) => {
   expect(dayAndTime(time, new Date(2026, 0, 1, 0, 30))).toBe(expected);
+});
+
+test.each([
+  ['2026-12-01 23:30', '2026-12-01T23:30+09:00'],
+  ['2026-12-01T23:30:05', '2026-12-01T23:30:05+09:00'],
+  ['2026-12-01T23:30:05Z', '2026-12-01T23:30:05Z'],
+  ['', ''],
+])('the site means %j as %j', (time, expected) => {
+  expect(withZone(time)).toBe(expected);
 });

@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { WebSet } from '../../../../rules/editor/sets.ts';
+import { openEarly } from '../../frame/early-window.ts';
 import { rememberedHere, rememberHere } from '../../saving/browser-storage.ts';
 import { loadSets, turnToSet } from '../../sets/index.ts';
 import { pcToast } from '../../ui/index.ts';
@@ -32,15 +33,21 @@ export function gameOfSet({ webGames = [] }: WebSet): WebGame | undefined {
 export async function playSet(set: WebSet): Promise<void> {
   const game = gameOfSet(set);
   if (!game || starting.peek() !== null || isTokenMissing()) return;
+  const early = openEarly();
+  if (early.isStopped) {
+    pcToast('新しいタブを開けませんでした（ブラウザがポップアップを止めています）');
+    return;
+  }
   starting.value = set.id;
   const answer = await turnToSet(set.id);
   starting.value = null;
   if (!answer.ok) {
+    early.close();
     pcToast(answer.message || 'このセットに切り替えられませんでした');
     return;
   }
   notePlayed(set.id);
-  if (game.isMulti) openRoom(game.id);
-  else window.open(playUrlOf(game, set.id), '_blank', 'noopener');
+  if (game.isMulti) openRoom(game.id, { into: early.window });
+  else early.show(playUrlOf(game, set.id));
   void loadSets();
 }
