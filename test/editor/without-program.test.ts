@@ -74,6 +74,17 @@ test('wins and goal are corrected in the program, and without it at the site unt
   await press('全部0に戻す');
   await expect.poll(news).toContain('全部0に戻しました');
   await expect.poll(inProgram.numbers).toEqual(['0', '5']);
+
+  // Whoever is told that all is 0 must find it so.
+  practice.site.answer('/api/web/live-metrics/reset', { status: 409, json: { error: 'not connected' } });
+  await press('全部リセット');
+  await press('全部0に戻す');
+  await expect.poll(news).toContain('配信時間とTikTokデータは配信中だけ戻せます');
+  practice.site.answer('/api/web/counters/reset', { status: 200, json: { ok: true, appStale: true } });
+  await press('全部リセット');
+  await press('全部0に戻す');
+  await page.getByRole('alertdialog').getByText('アプリを最新版に更新してください').waitFor();
+  for (const path of ['live-metrics', 'counters']) practice.site.answer(`/api/web/${path}/reset`, null);
 });
 
 test("a ranking's sample viewers and totals go where they are counted, and with nobody there nothing is left", async () => {
@@ -123,4 +134,9 @@ test('what another device changes comes into the open set, but never under the h
   expect(reads()).toBe(before);
   await press('キャンセル');
   await expect.poll(ruleNames).toContain('もう一度変えた');
+
+  // While the page has no line, it hears of nothing.
+  data.save('actions', { ...rule, name: 'トンネルの中で変えた' });
+  for (const { conn } of realtime.sockets.sockets.values()) conn.close();
+  await expect.poll(ruleNames).toContain('トンネルの中で変えた');
 });

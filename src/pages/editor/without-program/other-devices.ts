@@ -1,7 +1,8 @@
 import { onServerEvent } from '../frame/server-events.ts';
 import { ruleChanges } from '../looks/index.ts';
 import { actions, loadActions } from '../rule-list/index.ts';
-import { isSetShown } from '../sets/index.ts';
+import { refreshDrawn } from '../saving/saved-record.ts';
+import { isSetShown, loadSets } from '../sets/index.ts';
 import { topModal } from '../ui/index.ts';
 
 const LOOK_MS = 500;
@@ -12,6 +13,12 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 /** The open set's rules may be changed in the program or on the phone. */
 export function followOtherDevices(): void {
   onServerEvent('sync:poke', readRules);
+  let isBack = false;
+  onServerEvent('connect', () => {
+    // Nobody tells again what was changed while the line was down.
+    if (isBack) for (const read of [loadSets, readRules, refreshDrawn]) void read();
+    isBack = true;
+  });
 }
 
 /** Never under the streamer's hand. */
