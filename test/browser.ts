@@ -22,6 +22,8 @@ interface PracticeServer {
 interface OpenOptions {
   width?: number;
   height?: number;
+  /** Held in the hand, with a touch screen. */
+  phone?: boolean;
   /** This browser has never been there. */
   first?: boolean;
   /** The page hears nothing from the server, and its clock stands until `page.clock.runFor(ms)`. */
@@ -40,9 +42,11 @@ export function usePractice<Practice extends PracticeServer>(
 
   const pages: PracticeBrowser<Practice> = {
     practice: undefined as never,
-    async open(path, { width = 1920, height = 1080, first = false, still = false, before } = {}) {
+    async open(path, { phone = false, first = false, still = false, before, ...size } = {}) {
+      const { width = 1920, height = 1080 } = { ...(phone && { width: 390, height: 844 }), ...size };
       const context = await browser.newContext({
         viewport: { width, height },
+        ...(phone && { hasTouch: true, isMobile: true }),
         locale: 'ja-JP',
         ...(!first && { storageState: earlierVisits(pages.practice) }),
       });

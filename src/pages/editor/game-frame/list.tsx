@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
+import { holdPreviews } from '../overlay-cards/previews/index.ts';
 import { Button, DragList, Icon, type IconName, JapaneseName } from '../ui/index.ts';
 import { AddSheet } from './add-sheet.tsx';
 import type { FrameEditing } from './editing.ts';
@@ -32,7 +33,11 @@ export function StackingList({ editing }: { editing: FrameEditing }) {
     />
   );
   return (
-    <div class={`pile ${edited ? 'pile-editing' : ''}`}>
+    <div
+      class={`pile ${edited ? 'pile-editing' : ''}`}
+      onGotPointerCapture={() => holdPreviews(true)}
+      onLostPointerCapture={() => holdPreviews(false)}
+    >
       <small>手前</small>
       {buttons.map((item) => row(item))}
       <DragList
