@@ -6,7 +6,6 @@ import { GamePicker } from './picker/picker.tsx';
 
 /** The games that sets can be made for, and the way from a game to a set that works. */
 export {
-  type Choice,
   type GameCard,
   GP_WHERE,
   gpNewOf,

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { createGameSettings, type GameSettings, settingsAddress } from '../game-settings/index.ts';
-import { frUrl, isFramed, openGame, realAddress, type WebGame } from '../games/index.ts';
+import { frUrl, isFramed, openGame, openRoom, realAddress, type WebGame } from '../games/index.ts';
 import { registerSave } from '../saving/save-gate.ts';
 import type { SavingState } from '../saving/saved-record.ts';
 import { createSetRules, type GameRules } from './set-rules.ts';
@@ -37,6 +37,10 @@ export function closePhoneGame(): void {
 
 /** Where the set has overlays around the game, they come with it. */
 export function playPhoneGame({ game, set, record }: PhoneGame): void {
+  if (game.isMulti) {
+    openRoom(game.id);
+    return;
+  }
   const { frOn, frPlace } = record.value.peek() ?? {};
   const hasFrame = isFramed(game) && frOn === true && frPlace === 'frame';
   openGame(hasFrame ? frUrl(game, set.id) : realAddress(game.path));
