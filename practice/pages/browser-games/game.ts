@@ -1,3 +1,4 @@
+import { shapeOfGame } from '../../../src/pages/editor/game-frame/layout.ts';
 import type { GiftListHandle, GiftListScript } from '../../../src/pages/editor/game-settings/gift-list-script.ts';
 import { add, type GameState, line, type PlayedEffect, page, settingOf } from './page.ts';
 
@@ -7,7 +8,8 @@ const HEROES: Readonly<Record<string, string>> = { quillhop: '🐻', corvimesh: 
 const STEP = 60;
 
 const { declaration, game } = page;
-const { w = 540, h = 960 } = declaration.screen ?? {};
+const size = { w: 540, h: 960, ...declaration.screen };
+let { w, h } = size;
 Object.assign(document.body.style, { margin: '0', height: '100vh', background: '#111', overflow: 'hidden' });
 const screen = add(document.body, 'main', {
   position: 'absolute',
@@ -19,7 +21,14 @@ const screen = add(document.body, 'main', {
   font: '700 28px/1.3 sans-serif',
   background: `url(/${game}/preview.png) 0 0 / cover`,
 });
+/** One that can stand both ways fills whatever it is shown in. */
+const isTurning = (shapeOfGame(game)?.orientations.length ?? 1) > 1;
 const fitScreen = () => {
+  if (isTurning) {
+    w = Math.sqrt((size.w * size.h * innerWidth) / innerHeight);
+    h = (size.w * size.h) / w;
+    Object.assign(screen.style, { width: `${w}px`, height: `${h}px` });
+  }
   const scale = Math.min(innerWidth / w, innerHeight / h);
   screen.style.scale = String(scale);
   screen.style.left = `${(innerWidth - w * scale) / 2}px`;

@@ -1,5 +1,6 @@
 import { mountGameArchives, mountGameReleases } from '../../pc-games/releases.ts';
 import type { Site } from '../../site.ts';
+import { mountFramePage } from './browser-games/frame-page.ts';
 import { mountBrowserGames, mountGamePages } from './browser-games/index.ts';
 import { mountMultiplayer } from './multiplayer/index.ts';
 import { mountRoblox, mountRobloxGame } from './roblox.ts';
@@ -13,6 +14,7 @@ export function mountGames(site: Site): void {
   mountGameArchives(open);
 
   mountGamePages(open);
+  mountFramePage(open, data);
   mountBrowserGames(app, realtime, data);
   mountMultiplayer(site);
 

@@ -14,6 +14,7 @@ import {
   nameForPhonePage,
   PhonePage,
   SpeechSheet,
+  startPhoneFrame,
   startPhoneGuide,
 } from './phone-page/index.ts';
 import { startRoblox } from './roblox/index.ts';
@@ -45,6 +46,7 @@ const steps = {
   nameForPhonePage,
   followHome,
   startPhoneGuide,
+  startPhoneFrame,
 };
 
 /** A phone may end a page that is out of sight without a word. */

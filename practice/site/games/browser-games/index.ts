@@ -12,6 +12,7 @@ import { TOKEN } from '../../overlays/overlay-pages.ts';
 import { isProgram } from '../../program.ts';
 import { COUNTER, mountCounter } from './counter.ts';
 import { DECLARATIONS, MULTIPLAYER } from './declarations.ts';
+import { followFrames } from './frame-page.ts';
 import { mountPhoneRules, phoneRules } from './phone-rules.ts';
 import { rulesFor, saveSettings, settingsOf, shownRules } from './stored.ts';
 
@@ -75,6 +76,7 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
       realtime.to(`game:${game}:${look}`).emit('game:state', stateOf(game, look === 'pc'));
   };
 
+  const tellFrames = followFrames(realtime);
   app.get('/api/web/games/:game/set/:set', ({ params: { game, set }, query }, response) => {
     if (!DECLARATIONS[game]) return notFound(response);
     response.json({
@@ -87,6 +89,7 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
     if (!DECLARATIONS[game]) return notFound(response);
     saveSettings(data, game, set, query.dev === 'pc', body.settings ?? {});
     tellPages(game);
+    tellFrames(game, set, settingsOf(data, game, set, false));
     response.json({ success: true });
   });
 

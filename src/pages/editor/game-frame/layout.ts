@@ -103,9 +103,12 @@ export function fixedPlace(values: GameValues, shape: FrameShape): Box | null {
   return FIXED[orientationOf(values, shape)];
 }
 
-function typeOf({ frType }: GameValues, { types, ownType }: FrameShape): LayoutType {
-  const name = typeof frType === 'string' && Object.hasOwn(types, frType) ? frType : ownType;
-  return types[name] ?? LAYOUT_TYPES.top;
+export function typeNameOf({ frType }: GameValues, { types, ownType }: FrameShape): string {
+  return isKeyOf(types, frType) ? frType : ownType;
+}
+
+function typeOf(values: GameValues, shape: FrameShape): LayoutType {
+  return shape.types[typeNameOf(values, shape)] ?? LAYOUT_TYPES.top;
 }
 
 /** Where the game stands until it is moved. */

@@ -1,4 +1,4 @@
-import { type ReadonlySignal, useSignal, useSignalEffect } from '@preact/signals';
+import { useSignal, useSignalEffect } from '@preact/signals';
 import type { TargetedPointerEvent } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { holdPreviews } from '../overlay-cards/previews/index.ts';
@@ -37,6 +37,15 @@ const FRONT = { zIndex: 1000 };
 /** Above it stands its name, as long as there is room. */
 const markPlace = (seen: Box) => ({ ...placeOf(seen), '--x': `${seen.x}px`, '--y': `${seen.y}px` });
 
+/** Those at the edges are seen, too. */
+function drawn({ x, y }: Lines): string {
+  const within = (line: number, end: number) => Math.min(Math.max(line, 1), end - 1);
+  return [
+    ...x.map((line) => `M${within(line, STAGE.w)} 0V${STAGE.h}`),
+    ...y.map((line) => `M0 ${within(line, STAGE.h)}H${STAGE.w}`),
+  ].join('');
+}
+
 /**
  * The phone's picture in small, scaled as a whole. While a finger moves, the style of what it holds is written, and nothing is
  * drawn anew.
@@ -47,7 +56,8 @@ export function Stage({ editing, centre }: StageProps) {
   const selected = editing.selected.value;
   const stage = useRef<HTMLDivElement>(null);
   const hand = useRef<Hand | null>(null);
-  const lines = useSignal<Lines | null>(null);
+  /** Where it has clicked into line. */
+  const lines = useSignal('');
   /** Of the picture at the centre, as far as it has loaded. */
   const ratio = useSignal<{ of: string; is: number } | null>(null);
   const isResting = useResting();
@@ -91,13 +101,13 @@ export function Stage({ editing, centre }: StageProps) {
       : snapMoved(box, part, others, reach);
     editing.preview(item.id, snapped);
     const { value: held } = editing.held;
-    if (held) lines.value = linesUnder(seenOf(held), others);
+    if (held) lines.value = drawn(linesUnder(seenOf(held), others));
   }
 
   function letGo({ pointerId }: PointerEvent) {
     if (hand.current?.pointer !== pointerId) return;
     hand.current = null;
-    lines.value = null;
+    lines.value = '';
     holdPreviews(false);
     editing.savePreview();
   }
@@ -174,7 +184,10 @@ export function Stage({ editing, centre }: StageProps) {
             </div>
           ))}
         </div>
-        <Guides lines={lines} />
+        <svg class="stage-lines" viewBox={`0 0 ${STAGE.w} ${STAGE.h}`} aria-hidden="true">
+          <path d={lines} />
+          <path d={lines} />
+        </svg>
         {marked && (
           <div key={marked.id} data-id={marked.id} class="stage-mark" style={markPlace(seenOf(marked))}>
             <span class="stage-name">{itemName(marked, shape)}</span>
@@ -183,20 +196,5 @@ export function Stage({ editing, centre }: StageProps) {
         )}
       </div>
     </div>
-  );
-}
-
-/** Where it has clicked into line. */
-function Guides({ lines }: { lines: ReadonlySignal<Lines | null> }) {
-  const { x = [], y = [] } = lines.value ?? {};
-  return (
-    <>
-      {x.map((line) => (
-        <i key={`x${line}`} class="stage-line-x" style={{ '--at': `${line}px` }} />
-      ))}
-      {y.map((line) => (
-        <i key={`y${line}`} class="stage-line-y" style={{ '--at': `${line}px` }} />
-      ))}
-    </>
   );
 }

@@ -1,4 +1,5 @@
 import { cameraNames } from './camera.ts';
+import { frameNames } from './frame.ts';
 import { guideNames } from './guide.ts';
 import { homeNames } from './home.ts';
 import { liveNames } from './live.ts';
@@ -6,5 +7,5 @@ import { speechNames } from './speech.tsx';
 
 /** Everything that the site's phone page calls. These names are fixed: the site has them, too. */
 export function nameForPhonePage(): void {
-  Object.assign(window, { ...guideNames, ...homeNames, ...liveNames, ...cameraNames, ...speechNames });
+  Object.assign(window, { ...guideNames, ...homeNames, ...liveNames, ...cameraNames, ...frameNames, ...speechNames });
 }
