@@ -1,12 +1,12 @@
 import { render } from 'preact';
 import { loadProfile } from './account/index.ts';
+import { followOtherWindows } from './frame/other-windows.ts';
 import { GameWindows, gpLoad } from './games/index.ts';
 import { GiftWindow } from './gifts/index.ts';
 import { startGuests } from './guests/index.tsx';
-import { DisconnectBanner, soundDrops } from './live/index.ts';
+import { DisconnectBanner, showWhatFits, soundDrops } from './live/index.ts';
 import { followSiteLive } from './live/site/index.ts';
 import { ImageWindow } from './media/index.ts';
-import { showMobile } from './mobile/index.ts';
 import { startMultiplayer } from './multiplayer/index.ts';
 import {
   followHome,
@@ -14,6 +14,7 @@ import {
   nameForPhonePage,
   PhonePage,
   SpeechSheet,
+  showSetsHere,
   startPhoneFrame,
   startPhoneGuide,
 } from './phone-page/index.ts';
@@ -21,7 +22,7 @@ import { startRoblox } from './roblox/index.ts';
 import { startRobloxGames } from './roblox-games/index.ts';
 import { followLine } from './saving/line.ts';
 import { leaveSaves } from './saving/save-gate.ts';
-import { ShareCodeWindows } from './sets/index.ts';
+import { followSets, ShareCodeWindows } from './sets/index.ts';
 import { startSpeech } from './speech/index.ts';
 import { startSiteSpeech } from './speech/site/index.ts';
 import { Questions, Toast } from './ui/index.ts';
@@ -36,10 +37,13 @@ const steps = {
   startMultiplayer,
   startRoblox,
   startRobloxGames,
-  showMobile,
+  showSetsHere,
+  followSets,
+  followOtherWindows,
   startGames: () => void gpLoad(),
   startProfile: () => void loadProfile(),
   followSiteLive,
+  showWhatFits,
   soundDrops,
   saveOnLeaving,
   showPage,

@@ -39,7 +39,7 @@ export {
 } from './templates/template-windows.ts';
 export { isTokenMissing, maskedAddress, openGame, openWebPage, realAddress } from './web/addresses.ts';
 export { type FramedGame, frUrl, isFramed } from './web/framed.ts';
-export { gameOfSet, notePlayed, playedSet } from './web/play.ts';
+export { gameOfSet, notePlayed, playedSet, startingSet, takeSet } from './web/play.ts';
 export { PlayButton } from './web/play-button.tsx';
 export { openRoom, type RoomOptions, registerRooms } from './web/rooms.ts';
 export { DECLARATION, GAME_RULE } from './web/shapes.ts';

@@ -78,15 +78,20 @@ export async function makeSetOfChoice(
       return;
     }
     if (isInWindow) closeGameWindow();
-    showMade(made, isInWindow || isStillHere(), onMade);
+    const madeFor = 'webGame' in choice ? choice.webGame : undefined;
+    showMade(made, isInWindow || isStillHere(), { onMade, madeFor });
   } finally {
     creation.value = null;
   }
 }
 
-export function showMade({ id, name, droppedImages }: NewSet, isStillHere: boolean, onMade?: OnMade): void {
+export function showMade(
+  { id, name, droppedImages }: NewSet,
+  isStillHere: boolean,
+  { onMade, madeFor }: { onMade?: OnMade | undefined; madeFor?: string | undefined } = {},
+): void {
   if (droppedImages > 0) pcToast(`画像 ${droppedImages}件が見つからず、画像なしで作成しました`);
-  if (!onMade) return void showMadeSet(id, name, isStillHere);
+  if (!onMade) return void showMadeSet(id, name, isStillHere, madeFor);
   void loadSets();
   onMade({ id, name }, isStillHere);
 }

@@ -1,24 +1,15 @@
-import type { WebSet } from '../../../rules/editor/sets.ts';
 import { boot } from '../boot.ts';
 import { place } from '../frame/place.ts';
 import { overlayToken } from '../frame/stream-address.tsx';
 import { cardOfWebGame, GameOffer, webGames } from '../games/index.ts';
 import { LogFold } from '../log/index.ts';
 import { isSiteAway } from '../saving/line.ts';
-import { showSet } from '../sets/index.ts';
 import { CopyField, Icon, Picture } from '../ui/index.ts';
 import { moreGames } from './more-games.ts';
-import { SetList } from './set-list.tsx';
-
-interface MobileTabProps {
-  /** On the phone a set opens in this tab's own place. */
-  onOpen?(set: WebSet): unknown;
-}
-
-const openAmongAll = ({ id, name }: WebSet) => showSet(id, name || 'セット');
+import { SetList, type SetListProps } from './set-list.tsx';
 
 /** Games that viewers play by gifting: the streamer shows them on the phone, or in the streaming software. */
-export function MobileTab({ onOpen = openAmongAll }: MobileTabProps) {
+export function MobileTab(props: SetListProps) {
   const More = moreGames.value;
   return (
     <div class="mobile-tab">
@@ -38,7 +29,7 @@ export function MobileTab({ onOpen = openAmongAll }: MobileTabProps) {
         )}
       </header>
       {!place.onPhone && <WayToPhone />}
-      <SetList onOpen={onOpen} />
+      <SetList {...props} />
       <section>
         <h2>ゲームを選ぶ</h2>
         <div class="games-grid">

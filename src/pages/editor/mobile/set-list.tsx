@@ -1,5 +1,7 @@
 import { signal } from '@preact/signals';
+import type { ComponentType } from 'preact';
 import type { WebSet } from '../../../rules/editor/sets.ts';
+import { place } from '../frame/place.ts';
 import { gameOfSet, PlayButton, playedSet } from '../games/index.ts';
 import { live, SetBand } from '../live/index.ts';
 import {
@@ -13,17 +15,33 @@ import {
   setThumbUrl,
   showSet,
 } from '../sets/index.ts';
-import { Button, Empty, Failed, Icon, Menu, Picture, Reading } from '../ui/index.ts';
+import { Button, Empty, Failed, Icon, Menu, type MenuItem, Picture, Reading } from '../ui/index.ts';
 import { dayText, firstSets, liveSetOf, setWithoutGifts } from './phone-sets.ts';
 
 const showsAll = signal(false);
 
+export interface SetMenuProps {
+  set: WebSet;
+  /** What else can be done with it. */
+  items: readonly MenuItem[];
+}
+
+export interface SetListProps {
+  SetMenu?: ComponentType<SetMenuProps>;
+}
+
+function MenuBeside({ items }: SetMenuProps) {
+  return <Menu look="icon" button={<Icon name="more" />} label="ほかの操作" items={items} />;
+}
+
 /** The streamer's sets for games of the browser. */
-export function SetList({ onOpen }: { onOpen(set: WebSet): unknown }) {
+export function SetList({ SetMenu = MenuBeside }: SetListProps) {
   const state = setsState.value;
   const own = sets.value?.filter(gameOfSet) ?? [];
   const liveSet = liveSetOf(live.value.status);
   const shown = showsAll.value ? own : firstSets(own, liveSet?.id ?? null);
+  // The phone's screen has one thing that stands out.
+  const first = place.onPhone && (shown.find(({ id }) => id === liveSet?.id) ?? shown[0]);
   return (
     <section class="phone-sets">
       <header>
@@ -49,7 +67,7 @@ export function SetList({ onOpen }: { onOpen(set: WebSet): unknown }) {
         />
       )}
       {shown.map((set) => (
-        <SetRow key={set.id} set={set} isLive={set.id === liveSet?.id} onOpen={onOpen} />
+        <SetRow key={set.id} set={set} isLive={set.id === liveSet?.id} isFirst={set === first} SetMenu={SetMenu} />
       ))}
     </section>
   );
@@ -76,15 +94,22 @@ function LiveBand() {
   );
 }
 
-function SetRow({ set, isLive, onOpen }: { set: WebSet; isLive: boolean; onOpen(set: WebSet): unknown }) {
-  const { name, favorite = false, usedAt, updatedAt = '', actionCount = 0 } = set;
+interface SetRowProps extends Required<SetListProps> {
+  set: WebSet;
+  isLive: boolean;
+  /** What the streamer most likely came for. */
+  isFirst: boolean;
+}
+
+function SetRow({ set, isLive, isFirst, SetMenu }: SetRowProps) {
+  const { id, name, favorite = false, usedAt, updatedAt = '', actionCount = 0 } = set;
   const day = dayText(usedAt || updatedAt, new Date());
-  const open = () => onOpen(set);
+  const open = () => showSet(id, name || 'セット');
   return (
     <article class={`phone-set ${isLive ? 'phone-set-live' : ''}`}>
       <button type="button" class="phone-set-open" onClick={open}>
         <span class="phone-set-picture">
-          <Picture address={gameOfSet(set)?.thumb || setThumbUrl(set)} />
+          <Picture address={pictureOfSet(set)} />
         </span>
         <span class="phone-set-text">
           <strong>
@@ -94,11 +119,9 @@ function SetRow({ set, isLive, onOpen }: { set: WebSet; isLive: boolean; onOpen(
           <span>{`${isLive ? '● 配信中・' : day && `${day}・`}ルール ${actionCount}こ`}</span>
         </span>
       </button>
-      <PlayButton set={set} />
-      <Menu
-        look="icon"
-        button={<Icon name="more" />}
-        label="ほかの操作"
+      <PlayButton set={set} isMain={isFirst} />
+      <SetMenu
+        set={set}
         items={[
           { icon: 'edit', label: '中身を直す（ギフトごとの動き）', onPress: open },
           {
@@ -113,4 +136,8 @@ function SetRow({ set, isLive, onOpen }: { set: WebSet; isLive: boolean; onOpen(
       />
     </article>
   );
+}
+
+export function pictureOfSet(set: WebSet): string | null | undefined {
+  return gameOfSet(set)?.thumb || setThumbUrl(set);
 }

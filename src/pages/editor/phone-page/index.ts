@@ -6,5 +6,6 @@ export { startPhoneFrame } from './frame.ts';
 export { startPhoneGuide } from './guide.ts';
 export { followHome } from './home.ts';
 export { nameForPhonePage } from './names.ts';
+export { showSetsHere } from './open-set.ts';
 export { PhonePage } from './phone-page.tsx';
 export { followSpeech, SpeechSheet } from './speech.tsx';

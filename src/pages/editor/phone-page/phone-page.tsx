@@ -1,20 +1,21 @@
-import type { WebSet } from '../../../rules/editor/sets.ts';
-import { gameOfSet } from '../games/index.ts';
-import { MobileTab } from '../mobile/index.ts';
-import { openPhoneGame, PhoneGameScreen, phoneGame } from '../phone-rules/index.ts';
+import { useEffect } from 'preact/hooks';
+import { tally } from '../frame/tally.ts';
+import { MobileTab, showMobile } from '../mobile/index.ts';
+import { PhoneGameScreen, phoneGame } from '../phone-rules/index.ts';
 import { Guarded } from '../ui/index.ts';
-
-function openSet(set: WebSet) {
-  const game = gameOfSet(set);
-  if (game) openPhoneGame(game, { id: set.id, name: set.name });
-}
+import { SetSheet } from './set-sheet.tsx';
 
 /** The list of sets and games, or the one that is open. */
 export function PhonePage() {
   const game = phoneGame.value;
+  const isListShown = game === null;
+  useEffect(() => {
+    if (isListShown) showMobile();
+  }, [isListShown]);
   return (
     <main class="phone-page">
-      <Guarded name="モバイル">{game ? <PhoneGameScreen game={game} /> : <MobileTab onOpen={openSet} />}</Guarded>
+      <div class={`tally tally-${tally.value}`} />
+      <Guarded name="モバイル">{game ? <PhoneGameScreen game={game} /> : <MobileTab SetMenu={SetSheet} />}</Guarded>
     </main>
   );
 }

@@ -16,6 +16,7 @@ export {
   isReopening,
   isSetShown,
   openSet,
+  registerShowSet,
   reopenSet,
   showMadeSet,
   showSet,
@@ -45,9 +46,14 @@ export function startSets(): void {
     },
     onLeave: leaveSet,
   });
+  followSets();
+  leaveDeletedSet();
+  followAssets();
+}
+
+/** Other pages and devices change them, too. */
+export function followSets(): void {
   onServerEvent('streamerUpdate', followNews);
   // Only the member site sends it, to its own pages.
   onServerEvent('sync:poke', followNews);
-  leaveDeletedSet();
-  followAssets();
 }

@@ -53,7 +53,6 @@ const openInOrder = newestWish(async (id, name) => {
     isShown.value = true;
   });
   keepOpen();
-  noteSeen(Number(id));
   clearTimeout(reread);
   reread = setTimeout(loadSets, IN_USE_MS);
   return true;
@@ -63,7 +62,9 @@ const openInOrder = newestWish(async (id, name) => {
 export async function turnToSet(id: number | string): Promise<Answer<{ localSetId: number }>> {
   // What was changed in the last set is stored there before the server turns to the next one.
   await flushSaves();
-  return ask('POST', `/api/web/sets/${encodeURIComponent(id)}/active`);
+  const answer = await ask<{ localSetId: number }>('POST', `/api/web/sets/${encodeURIComponent(id)}/active`);
+  if (answer.ok) noteSeen(Number(id));
+  return answer;
 }
 
 /** Answers whether it opened; a refusal has been told by then. The tab that is shown stays. */
@@ -77,15 +78,30 @@ export async function openSet(id: number | string, name: string): Promise<boolea
   return isOpen;
 }
 
-/** The same from any place of the page: the set comes into sight. */
-export function showSet(id: number | string, name: string): Promise<boolean> {
+/** `madeFor`: the game of the browser that it was just made for. The list may not have the set yet. */
+type ShowSet = (id: number | string, name: string, madeFor?: string) => Promise<boolean>;
+
+let show: ShowSet = (id, name) => {
   if (!['game', 'real'].includes(topTab.peek()?.name ?? '')) setTopTab('game');
   return openSet(id, name);
+};
+
+/** The phone's page has another place for sets. */
+export function registerShowSet(showThere: ShowSet): void {
+  show = showThere;
 }
 
+/** The same from any place of the page: the set comes into sight. */
+export const showSet: ShowSet = (...set) => show(...set);
+
 /** A set took its time to be made. `isStillHere`: the streamer does nothing else by now, and wants to see it. */
-export async function showMadeSet(id: number | string, name: string, isStillHere: boolean): Promise<void> {
-  if (isStillHere && wished.peek() === null) await showSet(id, name);
+export async function showMadeSet(
+  id: number | string,
+  name: string,
+  isStillHere: boolean,
+  madeFor?: string,
+): Promise<void> {
+  if (isStillHere && wished.peek() === null) await showSet(id, name, madeFor);
   else await loadSets();
 }
 

@@ -21,7 +21,7 @@ export function notePlayed(id: number): void {
 }
 
 const starting = signal<number | null>(null);
-/** The set whose game is about to open. One at a time. */
+/** The set that is about to be the one in use, and to open. One at a time. */
 export const startingSet: ReadonlySignal<number | null> = starting;
 
 /** The game that a set is played with: the first one that its rules name. */
@@ -29,7 +29,17 @@ export function gameOfSet({ webGames = [] }: WebSet): WebGame | undefined {
   return webGames.map(findWebGame).find(Boolean);
 }
 
-/** Makes the set the one in use, so that its gifts count, and then opens its game. */
+/** Makes the set the one in use, so that its gifts count. False: it isn't, and the streamer has been told why. */
+export async function takeSet(id: number): Promise<boolean> {
+  starting.value = id;
+  const answer = await turnToSet(id);
+  starting.value = null;
+  if (answer.ok) notePlayed(id);
+  else pcToast(answer.message || 'このセットに切り替えられませんでした');
+  return answer.ok;
+}
+
+/** With the set in use, its game opens. */
 export async function playSet(set: WebSet): Promise<void> {
   const game = gameOfSet(set);
   if (!game || starting.peek() !== null || isTokenMissing()) return;
@@ -38,15 +48,10 @@ export async function playSet(set: WebSet): Promise<void> {
     pcToast('新しいタブを開けませんでした（ブラウザがポップアップを止めています）');
     return;
   }
-  starting.value = set.id;
-  const answer = await turnToSet(set.id);
-  starting.value = null;
-  if (!answer.ok) {
+  if (!(await takeSet(set.id))) {
     early.close();
-    pcToast(answer.message || 'このセットに切り替えられませんでした');
     return;
   }
-  notePlayed(set.id);
   if (game.isMulti) openRoom(game.id, { into: early.window });
   else early.show(playUrlOf(game, set.id));
   void loadSets();
