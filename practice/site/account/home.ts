@@ -49,7 +49,7 @@ export function mountGuide(open: Router): void {
     `/:lang/${name}{/*rest}`,
   ]);
   open.get(
-    [...pages, '/terms', '/privacy', '/tokushoho', '/download', '/account/delete', '/sub', '/iphone'],
+    [...pages, '/terms', '/privacy', '/tokushoho', '/download', '/account/delete', '/iphone'],
     ({ path }, response, next) => {
       if (path.startsWith('/api/')) return next();
       response.type('text').send(`練習サイトのページ：${path}`);

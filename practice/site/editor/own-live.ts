@@ -91,8 +91,9 @@ export function mountOwnLive({ open, app, realtime, data, token }: Site): void {
     response.json({ ok: true, liveSetId: setId, liveSetName: name });
   });
 
-  open.get('/sub', (request, response, next) => {
-    if (visitorOf(request.get('cookie'), token) !== 'member') next();
+  open.get('/sub', (request, response) => {
+    const isMember = visitorOf(request.get('cookie'), token) === 'member';
+    if (!isMember) response.status(401).type('text').send('ログインしてください');
     else response.type('html').send('<!doctype html><title>ライブモニター</title><p>ここに配信のようすが出ます。');
   });
 }

@@ -1,4 +1,4 @@
-import { liveMonitor } from '../../frame/live-monitor.tsx';
+import { liveMonitor, openLiveMonitor } from '../../frame/live-monitor.tsx';
 import { signInFirst } from '../../frame/place.ts';
 import { siteHref } from '../../frame/site-page.ts';
 import { setTopTab } from '../../frame/tabs.ts';
@@ -18,7 +18,8 @@ export function homePickOpen(way: Way): void {
       gpInfo(way.key);
       break;
     case 'live monitor':
-      if (!signInFirst('live')) open(liveMonitor.value || siteHref('/sub'), '_blank', 'noreferrer');
+      if (liveMonitor.value) openLiveMonitor();
+      else if (!signInFirst('live')) open(siteHref('/sub'), '_blank', 'noreferrer');
       break;
     case 'page':
       open(siteHref(way.path), '_blank', 'noreferrer');

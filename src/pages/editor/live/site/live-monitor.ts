@@ -7,11 +7,9 @@ const WINDOW = 'qvrLiveMonitor';
 export async function findMonitorHere(): Promise<void> {
   const answer = await fetch(ADDRESS, { method: 'HEAD', cache: 'no-store' }).catch(() => null);
   if (!answer?.ok) return;
-  showLiveMonitor(ADDRESS, (event) => {
+  showLiveMonitor(ADDRESS, () => {
     const opened = open(ADDRESS, WINDOW, 'width=1280,height=760');
-    // Else the link itself leads there.
-    if (!opened) return;
-    opened.focus();
-    event.preventDefault();
+    opened?.focus();
+    return opened !== null;
   });
 }
