@@ -6,7 +6,7 @@ import { startBrowserGames } from './browser-games/index.ts';
 import { followCounters } from './counters/index.ts';
 import { startFirstLive } from './first-live/index.ts';
 import { Frame } from './frame/frame.tsx';
-import { HeaderPart } from './frame/header-part.tsx';
+import { HeaderRest } from './frame/header-rest.tsx';
 import { findLiveMonitor, LiveMonitor } from './frame/live-monitor.tsx';
 import { followOtherWindows } from './frame/other-windows.ts';
 import { place } from './frame/place.ts';
@@ -125,10 +125,11 @@ function showPage() {
     >
       <ConnectControl />
       <SpeechControl />
-      <LiveMonitor />
-      <HeaderPart />
-      <LogButton />
-      <HelpButton />
+      <HeaderRest>
+        <LiveMonitor />
+        <LogButton />
+        <HelpButton />
+      </HeaderRest>
       <AccountButton onReport={reportProblem} />
       <DisconnectBanner />
       <RuleWindow />

@@ -1,12 +1,36 @@
+import type { ComponentChildren } from 'preact';
 import { boot } from '../boot.ts';
-import { registerHeaderPart } from '../frame/header-part.tsx';
+import { registerHeaderRest } from '../frame/header-rest.tsx';
 import { place, signInFirst } from '../frame/place.ts';
 import { siteHref } from '../frame/site-page.ts';
 import { Button, Icon, LinkButton } from '../ui/index.ts';
 
 /** From the browser to the program on the streamer's computer: start it, or get it first. */
 export function startProgramLinks(): void {
-  registerHeaderPart(ProgramLinks);
+  registerHeaderRest(FoldedRest);
+}
+
+const REST = 'header-rest';
+
+/** In a line of its own it would cost a part of each screen: where there is no room, it opens below one button. */
+function FoldedRest({ children }: { children?: ComponentChildren }) {
+  return (
+    <>
+      <button
+        type="button"
+        class="icon-button header-more"
+        popovertarget={REST}
+        title="ほかの操作"
+        aria-label="ほかの操作"
+      >
+        <Icon name="more" />
+      </button>
+      <div id={REST} class="header-rest" popover="auto">
+        <ProgramLinks />
+        {children}
+      </div>
+    </>
+  );
 }
 
 function ProgramLinks() {
