@@ -5,6 +5,7 @@ import express, { type Express, type Request, type Router } from 'express';
 import { replaceFile } from '../../../src/common/write-file.ts';
 import { drawEmoji } from '../../gifts.ts';
 import { notFound } from '../answers.ts';
+import { DECLARATIONS } from '../games/browser-games/declarations.ts';
 
 /** Published for everybody's rules: what they show, by the game that they are for. */
 const PUBLISHED: Readonly<Record<string, Readonly<Record<string, string>>>> = {
@@ -12,11 +13,19 @@ const PUBLISHED: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   Quakefold: { 地震: '🌋', 修理: '🔧' },
   common: { 花火: '🎆', 拍手: '👏', ハート: '💗', サングラス: '😎', トロフィー: '🏆', おばけ: '👻' },
 };
-const PICTURES = Object.entries(PUBLISHED).flatMap(([group, pictures]) =>
-  Object.entries(pictures).map(([label, emoji], place) => {
-    return { key: `${group === 'common' ? 'c' : group}-${place + 1}`, group, label, file: `${emoji}.svg` };
-  }),
-);
+const PICTURES = [
+  ...Object.entries(PUBLISHED).flatMap(([group, pictures]) =>
+    Object.entries(pictures).map(([label, emoji], place) => {
+      return { key: `${group === 'common' ? 'c' : group}-${place + 1}`, group, label, file: `${emoji}.svg` };
+    }),
+  ),
+  // Those that browser games have for their effects.
+  ...Object.entries(DECLARATIONS).flatMap(([game, { name, effects = [] }]) =>
+    effects
+      .filter(({ icon }) => icon)
+      .map(({ k, label, emoji }) => ({ key: `wg:${game}:${k}`, group: name, label, file: `${emoji}.svg` })),
+  ),
+];
 
 const ENDINGS: Record<string, string> = {
   'image/jpeg': 'jpg',

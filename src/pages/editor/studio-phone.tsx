@@ -2,11 +2,9 @@ import { render } from 'preact';
 import { loadProfile } from './account/index.ts';
 import { followOtherWindows } from './frame/other-windows.ts';
 import { GameWindows, gpLoad } from './games/index.ts';
-import { GiftWindow } from './gifts/index.ts';
 import { startGuests } from './guests/index.tsx';
 import { DisconnectBanner, showWhatFits, soundDrops } from './live/index.ts';
 import { followSiteLive } from './live/site/index.ts';
-import { ImageWindow } from './media/index.ts';
 import { startMultiplayer } from './multiplayer/index.ts';
 import {
   followHome,
@@ -63,8 +61,6 @@ function showPage() {
   render(
     <>
       <PhonePage />
-      <GiftWindow />
-      <ImageWindow />
       <ShareCodeWindows />
       <GameWindows />
       <DisconnectBanner />

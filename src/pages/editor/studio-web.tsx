@@ -17,7 +17,7 @@ import { startStreamAddress } from './frame/stream-address.tsx';
 import { lastTopTab, setTopTab, type Tab, tabSentTo, topTab } from './frame/tabs.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
 import { GameWindows, startGames } from './games/index.ts';
-import { GiftWindow } from './gifts/index.ts';
+import { GiftWindow } from './gifts/window/index.ts';
 import { HelpButton, InquiryWindows, openInquiry, startHelp } from './help/index.ts';
 import { newsSeen, openOverlaySentTo, startHome } from './home/index.ts';
 import { startLamps } from './lamps/index.ts';

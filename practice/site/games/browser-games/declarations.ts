@@ -2,6 +2,9 @@ import type { GameDeclaration, GameField, GameRule } from '../../../../src/rules
 
 /** What the member site's browser games say about themselves. Between them they have every kind of setting. */
 
+const ALL_TRIGGERS = ['gift', 'coin', 'like', 'follow'];
+const drawn = (emoji: string) => ({ emoji, icon: `/api/images/file/${emoji}.svg` });
+
 /** Several play it, in a room. */
 export const MULTIPLAYER = 'talvessa';
 
@@ -13,6 +16,7 @@ export const DECLARATIONS: Readonly<Record<string, GameDeclaration & { name: str
     name: 'Quillhop',
     giftList: true,
     giftListDef: { glMode: 'grid', glWidth: 60 },
+    triggers: ALL_TRIGGERS,
     preview: 'preview.png',
     groups: [
       { k: 'help', label: '味方', mark: '▲' },
@@ -26,7 +30,7 @@ export const DECLARATIONS: Readonly<Record<string, GameDeclaration & { name: str
         emoji: '🐔',
         params: [
           { k: 'speed', label: '速さ', min: 1, max: 100, def: 20, unit: '%' },
-          { k: 'gold', label: '金色にする', type: 'check' },
+          { k: 'gold', label: '金色にする', type: 'check', min: 0, max: 1 },
         ],
       },
       { k: 'storm', label: '嵐', kind: 'hinder', emoji: '🌪️' },
@@ -45,11 +49,12 @@ export const DECLARATIONS: Readonly<Record<string, GameDeclaration & { name: str
     name: 'Corvimesh',
     giftList: true,
     screen: { w: 720, h: 1280 },
+    triggers: ALL_TRIGGERS,
     preview: 'preview.png',
     effects: [
-      { k: 'shovel', label: '大きなシャベル', kind: 'assist', emoji: '⛏️', tier: 1 },
-      { k: 'magnet', label: 'お宝レーダー', kind: 'assist', emoji: '🧲', tier: 2 },
-      { k: 'shake', label: '山をかき混ぜる', kind: 'sabotage', emoji: '🌀', tier: 1 },
+      { k: 'shovel', label: '大きなシャベル', kind: 'assist', ...drawn('⛏️'), tier: 1 },
+      { k: 'magnet', label: 'お宝レーダー', kind: 'assist', ...drawn('🧲'), tier: 2 },
+      { k: 'shake', label: '山をかき混ぜる', kind: 'sabotage', ...drawn('🌀'), tier: 1 },
     ],
     settings: [
       firstRules(gift('Rose', 'shovel'), gift('Finger Heart', 'shake')),

@@ -8,7 +8,6 @@ export {
   swapFor,
 } from './gift-list.ts';
 export { GiftPicture, giftPrice } from './gift-picture.tsx';
-export { GiftWindow } from './gift-window.tsx';
 export { findGift, type KnownGifts } from './known-gifts.ts';
 export { fillOtherGiftNames } from './other-gifts.ts';
 export { TriggerPicture } from './trigger-picture.tsx';

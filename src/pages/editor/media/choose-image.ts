@@ -4,11 +4,16 @@ import { createPicker, pcToast } from '../ui/index.ts';
 import type { StockImage } from './images.ts';
 import { uploadImage } from './upload.ts';
 
-export const imagePicker = createPicker<StockImage, object>();
+export interface ImageWish {
+  /** A game's own pictures. They stand first, and only there. */
+  ofGame?: { name: string; images: readonly StockImage[] };
+}
+
+export const imagePicker = createPicker<StockImage, ImageWish>();
 
 /** Lets the streamer choose one of the published pictures. Null when the window is closed. */
-export function chooseImage(): Promise<StockImage | null> {
-  return imagePicker.choose({});
+export function chooseImage(wish: ImageWish = {}): Promise<StockImage | null> {
+  return imagePicker.choose(wish);
 }
 
 /** Stored by the member site, under the name of its content. */

@@ -6,34 +6,54 @@ import { imageGroups, imagesState, loadImages, type StockImage, stockImages } fr
 
 /** Is drawn once in the page, and shows while somebody asks for a picture. */
 export function ImageWindow() {
-  if (!imagePicker.wish.value) return null;
+  const { value: wish } = imagePicker.wish;
+  if (!wish) return null;
+  const { ofGame } = wish;
   return (
     <Window wide steady title="同梱画像から選択" onClose={() => imagePicker.answer(null)}>
-      <Images />
+      {ofGame && ofGame.images.length > 0 && (
+        <section class="images">
+          <h3>
+            <span data-no-i18n>{ofGame.name}</span>
+            <span class="images-own">（このゲーム）</span>
+          </h3>
+          <Cards images={ofGame.images} />
+        </section>
+      )}
+      <Images without={ofGame?.images ?? []} />
     </Window>
   );
 }
 
-function Images() {
+/** `without`: groups with one of these are there already. */
+function Images({ without }: { without: readonly StockImage[] }) {
   useEffect(() => void loadImages(), []);
   const { value: images } = stockImages;
   const { value: state } = imagesState;
   if (!images) return state.is === 'failed' ? <Failed text={state.message} onRetry={loadImages} /> : <Reading />;
   if (images.length === 0) return <Empty icon="image" text="画像がありません" />;
   const game = sets.value?.find(({ id }) => id === currentSetId.value)?.categoryName;
-  return imageGroups(images, game).map(({ name, ofGroup }) => (
+  const isThere = ({ key }: StockImage) => without.some((one) => one.key === key);
+  const groups = imageGroups(images, game).filter(({ ofGroup }) => !ofGroup.some(isThere));
+  return groups.map(({ name, ofGroup }) => (
     <section key={name} class="images">
       <h3>
         {name === 'common' ? '共通' : <span data-no-i18n>{name}</span>}
         {name === game && <span class="images-own">（このセット）</span>}
       </h3>
-      <div class="images-grid">
-        {ofGroup.map((image) => (
-          <ImageCard key={image.key} image={image} />
-        ))}
-      </div>
+      <Cards images={ofGroup} />
     </section>
   ));
+}
+
+function Cards({ images }: { images: readonly StockImage[] }) {
+  return (
+    <div class="images-grid">
+      {images.map((image) => (
+        <ImageCard key={image.key} image={image} />
+      ))}
+    </div>
+  );
 }
 
 function ImageCard({ image }: { image: StockImage }) {

@@ -2,6 +2,9 @@
 export { bringImage, chooseImage, ingestImage, keepImage } from './choose-image.ts';
 export { ImageWindow } from './image-window.tsx';
 export { loadImages, resolveActionImage, type StockImage } from './images.ts';
+export { hearSound, stopSound } from './player.ts';
 export { followRuleSounds } from './rule-sounds.ts';
+export { editSound, type SoundEditing } from './sound-editing.ts';
+export { loadSounds, SOUND_LISTS, soundsNamed } from './sound-lists.ts';
 export { SoundWindow } from './sound-window.tsx';
 export { uploadImage, uploadSound, uploadVideo } from './upload.ts';

@@ -40,7 +40,8 @@ type SoundUpload = { is: 'sending' | 'there'; name: string } | { is: 'failed'; m
 /** Nobody has given the sound a name: it has that of the file which it was. */
 const IS_FILE_NAME = /\.(mp3|wav|ogg|m4a|webm|aac)$/i;
 
-export function editSound(stored: WebSound | null, store: SaveSound): SoundEditing {
+/** `bring`: gives a sound from elsewhere in the web the address under which it is stored. */
+export function editSound(stored: WebSound | null, store: SaveSound, bring = ingestSound): SoundEditing {
   const { url: first = '', name = '', volume = 100 } = stored ?? {};
   const draft = signal<SoundDraft>({
     typed: isOurs(first) ? '' : first,
@@ -78,7 +79,7 @@ export function editSound(stored: WebSound | null, store: SaveSound): SoundEditi
   async function keep(sound: WebSound): Promise<boolean> {
     if (isOurs(sound.url) || sound.url === stored?.url) return store(sound);
     const named = { ...sound, name: sound.name || nameIn(sound.url) };
-    const answer = await ingestSound(named);
+    const answer = await bring(named);
     if (answer.ok) return store({ ...named, url: answer.data });
     pcToast(answer.message || 'この音源の保存に失敗しました');
     return false;

@@ -2,6 +2,7 @@ import { Fragment } from 'preact';
 import type { GameDeclaration, GameEffect } from '../../../rules/editor/browser-games.ts';
 import { sidesOf } from '../game-settings/index.ts';
 import type { WebGame } from '../games/index.ts';
+import { Icon } from '../ui/index.ts';
 import { EffectPicture } from './effect-picture.tsx';
 import { effectOf, effectPicture, shownEffect } from './effects.ts';
 
@@ -147,6 +148,8 @@ export function ChosenEffect({ declaration, game, value, isOpen, onPress }: Chos
         </span>
       )}
       <strong class={`side-${side}`}>{value ? `${mark && `${mark} `}${label}` : '選んでください'}</strong>
+      変える
+      <Icon name={isOpen ? 'shut' : 'open'} />
     </button>
   );
 }

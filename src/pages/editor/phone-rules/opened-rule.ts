@@ -3,8 +3,8 @@ import type { PhoneGame } from './phone-game.ts';
 import type { PhoneRule } from './rule-changes.ts';
 import { tellNews } from './screen-news.ts';
 
-/** The rule whose sheet is open. Without a key it is a new one. */
-export type OpenedRule = Readonly<{ key: string | null }>;
+/** The rule whose sheet is open. Without a key it is a new one. `sound`: only its sound is chosen. */
+export type OpenedRule = Readonly<{ key: string | null; sound?: true }>;
 
 const opened = signal<OpenedRule | null>(null);
 export const openedRule: ReadonlySignal<OpenedRule | null> = opened;
@@ -13,6 +13,10 @@ export const openedRule: ReadonlySignal<OpenedRule | null> = opened;
 export function openRule({ rules }: PhoneGame, key: string | null): void {
   const rule = rules.list.peek()?.find((one) => one.key === key);
   if (key === null || (rule && !refuseLocked(rule))) opened.value = { key };
+}
+
+export function openSound(key: string): void {
+  opened.value = { key, sound: true };
 }
 
 export function closeRule(): void {

@@ -1,14 +1,12 @@
 import type { GameDeclaration, GameTrigger } from '../../../rules/editor/browser-games.ts';
 import { findGift, type KnownGifts, knownGifts } from '../gifts/index.ts';
-import { Icon, IconButton, type IconName, Picture, Switch } from '../ui/index.ts';
+import { Icon, IconButton, Picture, Switch } from '../ui/index.ts';
 import { shownEffect } from './effects.ts';
 import { openRule } from './opened-rule.ts';
 import type { PhoneGame } from './phone-game.ts';
 import type { PhoneRule } from './rule-changes.ts';
 import { tellNews } from './screen-news.ts';
-import { triggerText } from './triggers.ts';
-
-const ICONS: Readonly<Record<string, IconName>> = { gift: 'gift', coin: 'coin', like: 'heart', follow: 'follow' };
+import { CAUSES, isCause, triggerText } from './triggers.ts';
 
 export function giftPictureOf({ giftName, giftId, giftImage }: GameTrigger & { type: 'gift' }, known: KnownGifts) {
   return giftImage || findGift(known, { giftName, giftId })?.img || '';
@@ -16,13 +14,13 @@ export function giftPictureOf({ giftName, giftId, giftImage }: GameTrigger & { t
 
 /** The gift itself, or the icon of what viewers do. */
 export function CausePicture({ trigger }: { trigger: GameTrigger | undefined }) {
-  const { type = '' } = trigger ?? {};
+  const type = trigger?.type;
   const address = trigger?.type === 'gift' ? giftPictureOf(trigger, knownGifts.value) : '';
   return (
     <span class="phone-gift">
       <Picture address={address}>
         <span class={`cause-kind cause-${type}`}>
-          <Icon name={ICONS[type] ?? 'plus'} />
+          <Icon name={isCause(type) ? CAUSES[type].icon : 'plus'} />
         </span>
       </Picture>
     </span>

@@ -6,6 +6,8 @@ import { setInUse } from '../sets/index.ts';
 import { Button, Failed, Guarded, Icon, Mark, Reading, SaveState } from '../ui/index.ts';
 import { FrameTab } from './frame-tab.tsx';
 import { groupsOf, LookTab } from './look-tab.tsx';
+import { closeRule, openedRule } from './opened-rule.ts';
+import { OpenedSheet } from './opened-sheet.tsx';
 import { closePhoneGame, type PhoneGame, playPhoneGame } from './phone-game.ts';
 import { RulesTab } from './rules-tab.tsx';
 import { forgetNews, screenNews } from './screen-news.ts';
@@ -18,6 +20,7 @@ export function PhoneGameScreen({ game }: { game: PhoneGame }) {
   const { set, record, rules, shown } = game;
   const { declaration } = shown.value;
   const list = rules.list.value;
+  const opened = openedRule.value;
   useEffect(() => {
     chosen.value = 'rules';
     const follow = () => {
@@ -27,6 +30,7 @@ export function PhoneGameScreen({ game }: { game: PhoneGame }) {
     document.addEventListener('visibilitychange', follow);
     document.addEventListener('pointerdown', forgetNews, true);
     return () => {
+      closeRule();
       document.removeEventListener('visibilitychange', follow);
       document.removeEventListener('pointerdown', forgetNews, true);
     };
@@ -54,6 +58,9 @@ export function PhoneGameScreen({ game }: { game: PhoneGame }) {
           </p>
           <Tabs declaration={declaration} game={game} />
           <Status game={game} />
+          {opened && (
+            <OpenedSheet key={`${opened.key} ${opened.sound}`} game={game} declaration={declaration} opened={opened} />
+          )}
         </>
       ) : record.hasReadFailed.value ? (
         <Failed text="設定を読み込めませんでした。通信を確認してください。" onRetry={record.read} />

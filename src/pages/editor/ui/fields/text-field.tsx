@@ -32,6 +32,8 @@ interface TextFieldProps {
   dense?: boolean;
   /** Stands in the field before what is typed: "@". */
   prefix?: string;
+  /** Which keys a phone offers. */
+  keypad?: 'numeric' | 'decimal' | undefined;
   /** Nobody who looks on can read it. */
   secret?: boolean;
   /** Something is looked for with it: one press empties it. */
@@ -92,6 +94,7 @@ export function TextField(props: TextFieldProps) {
       placeholder={props.placeholder}
       maxLength={props.maxLength}
       disabled={props.disabled}
+      inputMode={props.keypad}
       style={multiline ? { '--lines': props.lines } : undefined}
       {...kind}
       autocomplete={props.secret ? 'new-password' : 'off'}

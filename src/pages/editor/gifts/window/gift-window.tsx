@@ -1,13 +1,14 @@
 import { useComputed } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
-import type { PickerGift } from '../../../rules/editor/rules.ts';
-import { boot } from '../boot.ts';
-import { Button, Chip, Empty, Failed, pcToast, Select, TextField, timeText, Window } from '../ui/index.ts';
-import { type GiftWish, giftPicker } from './choose-gift.ts';
-import { ALL_REGIONS, regionIn, regionsOf, shownGifts } from './gift-choice.ts';
-import { giftList, giftListState, giftTab, giftTabs, loadGifts, refreshGifts } from './gift-list.ts';
-import { GiftPicture, giftPrice } from './gift-picture.tsx';
-import { giftRegion, setGiftRegion } from './gift-region.ts';
+import type { PickerGift } from '../../../../rules/editor/rules.ts';
+import { boot } from '../../boot.ts';
+import { place } from '../../frame/place.ts';
+import { Button, Chip, Empty, Failed, pcToast, Select, TextField, timeText, Window } from '../../ui/index.ts';
+import { type GiftWish, giftPicker } from '../choose-gift.ts';
+import { ALL_REGIONS, regionIn, regionsOf, shownGifts } from '../gift-choice.ts';
+import { giftList, giftListState, giftTab, giftTabs, loadGifts, refreshGifts } from '../gift-list.ts';
+import { GiftPicture, giftPrice } from '../gift-picture.tsx';
+import { giftRegion, setGiftRegion } from '../gift-region.ts';
 
 /** Is drawn once in the page, and shows while somebody asks for a gift. */
 export function GiftWindow() {
@@ -42,7 +43,8 @@ function GiftChoice({ isForTrigger = false }: GiftWish) {
         <TextField
           bare
           eager
-          startsFocused
+          // On a phone the keyboard would cover the gifts.
+          startsFocused={!place.onPhone}
           label="名前で検索"
           placeholder="名前で検索..."
           value={search}

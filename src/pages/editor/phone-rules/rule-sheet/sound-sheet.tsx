@@ -1,0 +1,140 @@
+import { useEffect, useState } from 'preact/hooks';
+import type { WebSound } from '../../../../rules/editor/rules.ts';
+import { editSound, hearSound, type SoundEditing, stopSound } from '../../media/index.ts';
+import { Button, chooseFile, Segments, Sheet, SliderRow, TextField } from '../../ui/index.ts';
+import { closeRule } from '../opened-rule.ts';
+import type { PhoneGame } from '../phone-game.ts';
+import { storedForm } from '../rule-changes.ts';
+import { findRule } from './editing.ts';
+import { ListedSounds, type ListName } from './listed-sounds.tsx';
+
+interface SoundSheetProps {
+  game: PhoneGame;
+  ruleKey: string;
+}
+
+type Tab = 'own' | ListName;
+
+/** The sound of a saved rule. The phone that shows the game plays it. */
+export function SoundSheet({ game, ruleKey }: SoundSheetProps) {
+  const [tab, setTab] = useState<Tab>('own');
+  const [editing] = useState(() => {
+    const store = async (sound: WebSound | null) => {
+      setSound(game, ruleKey, sound);
+      return true;
+    };
+    return editSound(findRule(game, ruleKey)?.sound ?? null, store, keepAddress);
+  });
+  useEffect(
+    () => () => {
+      stopSound();
+      editing.leave();
+    },
+    [editing],
+  );
+  const closeAfter = (save: () => Promise<boolean>) => async () => {
+    if (await save()) closeRule();
+  };
+  const { name, volume } = editing.draft.value;
+  return (
+    <Sheet
+      title="音を選ぶ"
+      onClose={closeRule}
+      foot={
+        <>
+          <Button kind="danger" onPress={closeAfter(editing.remove)}>
+            音を外す
+          </Button>
+          <Button kind="quiet" onPress={closeRule}>
+            キャンセル
+          </Button>
+          <Button kind="main" busy={editing.isSaving.value} onPress={closeAfter(editing.save)}>
+            保存
+          </Button>
+        </>
+      }
+    >
+      <Segments<Tab>
+        label="音の選び方"
+        value={tab}
+        options={[
+          { value: 'own', label: '自分で入れる', icon: 'export' },
+          { value: 'popular', label: '人気の音', icon: 'fire' },
+          { value: 'library', label: 'ライブラリ', icon: 'music' },
+        ]}
+        onChange={setTab}
+      />
+      {tab === 'own' ? <OwnSound editing={editing} /> : <ListedSounds key={tab} list={tab} editing={editing} />}
+      <TextField
+        label="名前"
+        placeholder="一覧に出る名前"
+        value={name}
+        onChange={(text) => editing.change({ name: text })}
+      />
+      <SliderRow
+        label="音量"
+        unit="%"
+        min={0}
+        max={100}
+        value={volume}
+        onChange={(percent) => editing.change({ volume: percent })}
+      />
+      <p class="field-note">
+        発動したときに、ゲームを開いているスマホで鳴ります（＝配信にも乗ります）。
+        <b>音のON/OFFはゲーム側の設定に従います。</b>
+      </p>
+    </Sheet>
+  );
+}
+
+/** Games play a sound from where it is. */
+const keepAddress = async ({ url }: Pick<WebSound, 'url'>) =>
+  ({ ok: true, status: 200, data: url, message: '' }) as const;
+
+function setSound(game: PhoneGame, key: string, sound: WebSound | null) {
+  const now = findRule(game, key);
+  if (!now) return;
+  const { sound: _, ...rule } = storedForm(now);
+  const named = sound && { ...sound, name: sound.name.trim() || sound.url.split('/').at(-1) || '(音源)' };
+  game.rules.change({ is: 'written', key, rule: named ? { ...rule, sound: named } : rule });
+}
+
+function OwnSound({ editing }: { editing: SoundEditing }) {
+  const { typed, volume } = editing.draft.value;
+  const url = editing.url.value;
+  return (
+    <>
+      <div class="sound-address">
+        <TextField
+          label="音源URL（http/https）"
+          placeholder="https://example.com/sound.mp3"
+          value={typed}
+          onChange={(text) => editing.change({ typed: text })}
+        />
+        <Button icon="play" disabled={!url} onPress={() => hearSound(url, volume)}>
+          試聴
+        </Button>
+      </div>
+      <div class="field">
+        <span class="field-label">またはローカルファイル</span>
+        <div class="sound-file">
+          <Button
+            onPress={async () => {
+              const file = await chooseFile('audio/*');
+              if (file) editing.bring(file);
+            }}
+          >
+            ファイルを選択
+          </Button>
+          <p role="status">{stateOf(editing)}</p>
+        </div>
+      </div>
+    </>
+  );
+}
+
+function stateOf({ upload, url, draft }: SoundEditing): string {
+  if (upload.value?.is === 'sending') return 'アップロード中…';
+  if (upload.value?.is === 'failed') return 'アップロードに失敗しました';
+  return url.value && `✓ ${draft.value.name || '設定済み'}`;
+}
