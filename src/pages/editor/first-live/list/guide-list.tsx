@@ -1,14 +1,14 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { place } from '../../frame/place.ts';
 import { Badge, Button, Guarded, Icon } from '../../ui/index.ts';
-import { facts, goOnFrom, goTo, road, shownStep } from '../guide.ts';
+import { facts, goOnFrom, goTo, road, shownStep, takeMove } from '../guide.ts';
 import { mark, setStyle } from '../progress.ts';
 import { flowReopenable, START_STEPS, type StepId, stepDone, stopBeside } from '../road.ts';
 import type { Screens } from '../screens.ts';
 import { KnownSites } from './known-sites.tsx';
 
-/** Above it, the header and what is read last stay in sight. */
-const NEAR_TOP = 150;
+/** A step that begins nearer to the window's edges is hardly seen. */
+const NEAR_EDGE = 150;
 
 /**
  * The whole way at once, and in it the next thing to do. Guests see all that there is to do, for they look around; everybody
@@ -19,7 +19,13 @@ export function GuideList({ screens }: { screens: Screens }) {
   const { groups, done, total } = road.value;
   const [pressed, setPressed] = useState<{ group: number; at: StepId | null } | null>(null);
   const spot = useRef<HTMLElement>(null);
-  useFollow(spot, here);
+  useEffect(() => {
+    if (!takeMove()) return;
+    // A group may have closed above it.
+    const { top = NEAR_EDGE } = spot.current?.getBoundingClientRect() ?? {};
+    const isSeen = top >= NEAR_EDGE && top <= innerHeight - NEAR_EDGE;
+    if (!isSeen) spot.current?.scrollIntoView({ behavior: 'smooth', block: here ? 'start' : 'center' });
+  });
 
   const groupHere = groups.findIndex(({ steps }) => here !== null && steps.includes(here));
   // Whoever goes on has seen what was opened meanwhile.
@@ -84,8 +90,8 @@ export function GuideList({ screens }: { screens: Screens }) {
             {isOpen &&
               group.steps.map((id, step) => (
                 <article key={id} ref={id === here ? spot : null} class="guide-card">
-                  {/* On the phone each group is one step, and has its name already. */}
-                  {START_STEPS[id].title !== group.title && (
+                  {/* On the phone each group is one step, and what is done there stands right below its name. */}
+                  {!(START_STEPS[id].title === group.title && isAlwaysOpen) && (
                     <StepHead
                       id={id}
                       isHere={id === here}
@@ -111,19 +117,6 @@ export function GuideList({ screens }: { screens: Screens }) {
       )}
     </section>
   );
-}
-
-/** Brings into sight what is next, where a group has closed above it. */
-function useFollow(spot: { readonly current: HTMLElement | null }, here: StepId | null) {
-  const former = useRef(here);
-  useEffect(() => {
-    if (former.current === here) return;
-    former.current = here;
-    const { top = NEAR_TOP, bottom = 0 } = spot.current?.getBoundingClientRect() ?? {};
-    if (top < NEAR_TOP || bottom > innerHeight) {
-      spot.current?.scrollIntoView({ behavior: 'smooth', block: here ? 'start' : 'center' });
-    }
-  }, [here, spot]);
 }
 
 const Done = () => <Badge icon="check">済み</Badge>;

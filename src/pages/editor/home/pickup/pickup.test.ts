@@ -4,6 +4,7 @@ import type { GameCard } from '../../games/index.ts';
 vi.stubGlobal('window', {});
 vi.stubGlobal('STUDIO_ME', {});
 const { homePickup, shortName } = await import('./pickup.ts');
+const { keyOf, wayOf } = await import('./keys.ts');
 
 const card = (name: string, added = '2025-01-01') =>
   ({
@@ -62,4 +63,14 @@ test('a new game leads, and other languages get the pictures that are made for t
   const [birthday] = slidesOn('2026-12-30T03:00:00Z', { isJapanese: false });
   expect(birthday?.picture).toEqual({ path: '/guide/pickup/birthday-en.webp' });
   expect(shortName({ title: 'ガチャ 新登場 ギフトとコメントで回す' })).toBe('ガチャ');
+});
+
+test.each([
+  ['ov:play:kit-gacha', { to: 'overlay', id: 'kit-gacha' }],
+  ['site:/guide/pavlok/', { to: 'page', path: '/guide/pavlok/' }],
+  ['live:', { to: 'live monitor' }],
+  ['web:counter', { to: 'game', key: 'web:counter' }],
+] as const)('pages beside the editor write %s', (key, way) => {
+  expect(keyOf(way)).toBe(key);
+  expect(wayOf(key)).toEqual(way);
 });
