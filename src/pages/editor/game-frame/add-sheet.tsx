@@ -49,9 +49,10 @@ export function AddSheet({ editing, onClose }: AddSheetProps) {
       </Sheet>
     );
   }
+  const { name: title } = chosen;
   return (
     <Sheet
-      title={chosen.name}
+      title={title}
       onClose={onClose}
       foot={
         <Button kind="main" icon="plus" disabled={waits && !event} onPress={() => place(chosen)}>
@@ -127,7 +128,7 @@ interface CardProps {
   onPress(): void;
 }
 
-function Card({ entry: { id, qs, name, icon }, live, onPress }: CardProps) {
+function Card({ entry: { id, qs, name: label, icon }, live, onPress }: CardProps) {
   // Or all of them would be drawn anew for each.
   const isLive = useComputed(() => live.value.includes(id));
   return (
@@ -137,7 +138,7 @@ function Card({ entry: { id, qs, name, icon }, live, onPress }: CardProps) {
       </span>
       <span class="shelf-name">
         <Icon name={icon} />
-        {name}
+        {label}
       </span>
     </button>
   );

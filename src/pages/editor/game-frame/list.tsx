@@ -1,4 +1,4 @@
-import { useSignal } from '@preact/signals';
+import { useSignal, useSignalEffect } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { holdPreviews } from '../overlay-cards/previews/index.ts';
@@ -15,8 +15,11 @@ export function StackingList({ editing }: { editing: FrameEditing }) {
   const { value: selected } = editing.selected;
   const opened = useSignal('');
   const isAdding = useSignal(false);
-  // Another item was chosen on the stage, or it has gone.
-  const edited = editing.shown.value.find(({ id }) => id === opened.value && id === selected);
+  const edited = editing.shown.value.find(({ id }) => id === opened.value);
+  // Another item was chosen on the stage, or this one has gone.
+  useSignalEffect(() => {
+    if (editing.selected.value !== opened.peek()) opened.value = '';
+  });
 
   const row = (item: FrameItem, order?: ComponentChildren) => (
     <Row
