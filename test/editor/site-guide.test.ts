@@ -40,6 +40,24 @@ test('a guest sees the whole way, signs in where it is needed, and goes on from 
   await download.waitFor();
 });
 
+test('a guest who votes, sells or gets a work is asked to sign in, and nothing is sent', async () => {
+  const page = await site.open('/', { width: 1280, height: 900, first: true });
+  const { practice } = site;
+  practice.requests.length = 0;
+  const isAsked = async (button: string | RegExp, title: string) => {
+    await page.getByRole('button', { name: button }).first().click();
+    const prompt = page.getByRole('dialog', { name: title });
+    await prompt.getByRole('button', { name: 'あとで（このまま試す）' }).click();
+    await prompt.waitFor({ state: 'detached' });
+  };
+  await isAsked('投票する', 'ログインして投票する');
+  await page.locator('.frame-tabs').getByText('ストア').click();
+  await isAsked(/^作品を出す/, 'ログインして手に入れる');
+  await isAsked('無料で手に入れる', 'ログインして手に入れる');
+  const sent = practice.requests.filter(({ method, path }) => method === 'POST' && /vote|store/.test(path));
+  expect(sent).toEqual([]);
+});
+
 /** The site's own page has the guide in its home. Here it also counts how often it is told that its home has changed. */
 const AS_SITE = `
   window.went = [];
