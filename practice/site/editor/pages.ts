@@ -6,6 +6,7 @@ import type { MultiGame } from '../../../src/rules/editor/games.ts';
 import type { BootSettings } from '../../../src/rules/editor/page.ts';
 import { asList } from '../../../src/rules/values.ts';
 import { featureSettings, readEditor } from '../../../src/server/lib/editor-page.ts';
+import { languageScripts } from '../../../src/server/lib/language-scripts.ts';
 import { signInAddress } from '../account/sign-in-page.ts';
 import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
@@ -19,6 +20,8 @@ import { visitorOf } from './visitor.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 const EDITOR = join(ROOT, 'src', 'pages', 'editor');
+/** The browser's own language, or the one that was chosen in it. */
+const LANGUAGES = languageScripts({ AUTH_UI_LANG: '', PROGRAM_DIR: ROOT });
 
 /** What only the site's pages load. Its tabs come before the editor starts. */
 const OWN = `<link rel="stylesheet" href="/editor/studio-site.css">${STAND_IN_SCRIPTS}${scriptsOf(['studio-site'])}`;
@@ -56,10 +59,10 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
     };
   };
   open.get('/', (request, response) => {
-    const page = readEditor(ROOT, bootOf(request), OWN).replace(/(?=<script [^>]*studio-web)/, OWN_TABS);
+    const page = readEditor(ROOT, bootOf(request), OWN + LANGUAGES).replace(/(?=<script [^>]*studio-web)/, OWN_TABS);
     response.set('cache-control', 'no-store').send(page);
   });
-  mountPhonePage(open, bootOf);
+  mountPhonePage(open, bootOf, LANGUAGES);
 
   open.get('/Plumivo.png', (_request, response) => response.sendFile(join(ROOT, 'views', 'Plumivo.png')));
 

@@ -32,9 +32,11 @@ ${STAND_IN_SCRIPTS}
 </body>
 </html>`;
 
-export function mountPhonePage(open: Router, bootOf: (request: Request) => BootSettings): void {
+/** `scripts`: the last elements of its body. */
+export function mountPhonePage(open: Router, bootOf: (request: Request) => BootSettings, scripts: string): void {
+  const page = PAGE.replace('</body>', () => `${scripts}</body>`);
   open.get('/m', (request, response) => {
-    response.set('cache-control', 'no-store').send(fillPage(PAGE, { ...bootOf(request) }, {}));
+    response.set('cache-control', 'no-store').send(fillPage(page, { ...bootOf(request) }, {}));
   });
 
   let built: ReturnType<typeof bundleModules> | undefined;

@@ -108,15 +108,16 @@ function About({ rules }: Pick<RulesTabProps, 'rules'>) {
   return (
     <>
       <p class="phone-rules-about">
-        視聴者から<b>何が来たら</b>、ゲームで<b>何が起きるか</b>。
-        当たった行は全部起きます。鍵の印の行はパソコンのゲームタブで直します。
+        <span>視聴者から何が来たら、ゲームで何が起きるか。</span>
+        <span>当たった行は全部起きます。鍵の印の行はパソコンのゲームタブで直します。</span>
         <span class="phone-sides">
-          <span class="side-as">▲お助け</span>／<span class="side-sb">▼妨害</span>
+          <span class="side-as">▲お助け</span>
+          <span class="side-sb">▼妨害</span>
         </span>
       </p>
       {rules.some(({ trigger }) => trigger?.type === 'coin') && (
         <p class="phone-rules-about">
-          コインは<b>ギフト1個の値段</b>で見ます（1コインを100個まとめて投げても「100コイン」にはなりません）。
+          コインはギフト1個の値段で見ます（1コインを100個まとめて投げても「100コイン」にはなりません）。
         </p>
       )}
     </>
@@ -134,8 +135,7 @@ function WithoutPicture({ rules }: Pick<RulesTabProps, 'rules'>) {
     <p class="phone-missing">
       <Icon name="warn" />
       <span>
-        次のギフトは画像が見つからないので、ゲームでは絵文字で出ます：
-        <b data-no-i18n>{names.join('、')}</b>。行を押してギフトを選び直すか、画像を選んでください。
+        {`次のギフトは画像が見つからないので、ゲームでは絵文字で出ます：${names.join('、')}。行を押してギフトを選び直すか、画像を選んでください。`}
       </span>
     </p>
   );
