@@ -37,6 +37,8 @@ export type GameField = Readonly<{
   group?: string;
   /** Keys that the game names in advance. */
   toggles?: readonly Readonly<{ k: string; label: string }>[];
+  /** Of rules: what each consists of. `fill`: what it is until the streamer chooses. */
+  row?: readonly Readonly<{ type?: string; fill?: string }>[];
 }>;
 
 export type GameEffect = Readonly<{

@@ -93,6 +93,18 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
     response.json({ success: true });
   });
 
+  /** What a game is set to without any set, its rules included. */
+  const OWN = 'own';
+  app.get('/api/web/games/:game', ({ params: { game } }, response) => {
+    if (DECLARATIONS[game]) response.json({ settings: settingsOf(data, game, OWN, false) });
+    else notFound(response);
+  });
+  app.put('/api/web/games/:game', ({ params: { game }, body }, response) => {
+    if (!DECLARATIONS[game]) return notFound(response);
+    saveSettings(data, game, OWN, false, body.settings ?? {});
+    response.json({ success: true });
+  });
+
   mountPhoneRules(app, realtime, data, tellPages);
 
   const counter = mountCounter(app, realtime, data, () => setInUse);

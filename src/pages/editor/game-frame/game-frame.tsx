@@ -13,7 +13,7 @@ import { Tools, Turning } from './tools.tsx';
 const known = new Map<string, FrameEditing>();
 
 function editingOf({ game, set, record }: PhoneGame): FrameEditing | null {
-  const key = `${game.id}/${set.id}`;
+  const key = `${game.id}/${set?.id}`;
   const shape = shapeOfGame(game.id);
   if (!known.has(key) && shape) {
     const values = computed((): GameValues => record.value.value ?? {});

@@ -1,5 +1,6 @@
 import { cameraNames } from './camera.ts';
 import { frameNames } from './frame.ts';
+import { gameNames } from './games.ts';
 import { guideNames } from './guide.ts';
 import { homeNames } from './home.ts';
 import { liveNames } from './live.ts';
@@ -7,5 +8,13 @@ import { speechNames } from './speech.tsx';
 
 /** Everything that the site's phone page calls. These names are fixed: the site has them, too. */
 export function nameForPhonePage(): void {
-  Object.assign(window, { ...guideNames, ...homeNames, ...liveNames, ...cameraNames, ...frameNames, ...speechNames });
+  Object.assign(window, {
+    ...gameNames,
+    ...guideNames,
+    ...homeNames,
+    ...liveNames,
+    ...cameraNames,
+    ...frameNames,
+    ...speechNames,
+  });
 }

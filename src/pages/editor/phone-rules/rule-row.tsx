@@ -49,18 +49,9 @@ interface RuleRowProps {
 }
 
 export function RuleRow({ rule, game, declaration }: RuleRowProps) {
-  const { key, trigger, effect, label, sound, image, _aid, _off, _ro } = rule;
+  const { key, trigger, effect, label, sound, image, _off, _ro } = rule;
   const own = label && label !== shownEffect(declaration, effect).label ? `画面の文字「${label}」` : '';
   const more = [own, sound?.url ? '音あり' : ''].filter(Boolean).join('・');
-  const press = async (isOn: boolean) => {
-    const problem = await game.rules.switchRow(key, isOn);
-    if (problem) tellNews({ is: 'failed', message: `切り替えられませんでした（${problem}）` });
-    else
-      tellNews({
-        is: 'done',
-        message: isOn ? 'この行を使います' : 'この行を止めました（ギフトが来ても起きません）',
-      });
-  };
   return (
     <article class={`phone-rule ${_off ? 'phone-rule-off' : ''}`}>
       <button type="button" class="phone-rule-open" onClick={() => openRule(game, key)}>
@@ -79,9 +70,23 @@ export function RuleRow({ rule, game, declaration }: RuleRowProps) {
         </span>
         <Icon name="next" />
       </button>
-      {_aid !== undefined && <Switch bare on={!_off} label="この行を使う" onChange={press} />}
+      <RuleSwitch rule={rule} game={game} />
     </article>
   );
+}
+
+/** A row of the set rests or works, whatever else can be done to it here. A new one has none until it is saved. */
+export function RuleSwitch({ rule: { key, _aid, _off }, game }: Pick<RuleRowProps, 'rule' | 'game'>) {
+  const press = async (isOn: boolean) => {
+    const problem = await game.rules.switchRow(key, isOn);
+    if (problem) tellNews({ is: 'failed', message: `切り替えられませんでした（${problem}）` });
+    else
+      tellNews({
+        is: 'done',
+        message: isOn ? 'この行を使います' : 'この行を止めました（ギフトが来ても起きません）',
+      });
+  };
+  return _aid === undefined ? null : <Switch bare on={!_off} label="この行を使う" onChange={press} />;
 }
 
 interface OrderedRowProps extends Omit<RuleRowProps, 'game'> {

@@ -25,6 +25,7 @@ const FIELD = recordOf<GameField>({
   ...each(maybe(number), 'min', 'max'),
   def: anything,
   options: maybe(listOf(recordOf<NonNullable<GameField['options']>[number]>({ v: anything, label: text }))),
+  row: maybe(listOf(recordOf<NonNullable<GameField['row']>[number]>(each(maybe(text), 'type', 'fill')))),
   toggles: maybe(listOf(recordOf<NonNullable<GameField['toggles']>[number]>(each(text, 'k', 'label')))),
 });
 const EFFECT = recordOf<GameEffect>({

@@ -23,7 +23,7 @@ export function saveForSound(editing: RuleEditing): void {
   if (saveRule(editing)) openSound(editing.key);
 }
 
-export async function removeRule({ game, key }: RuleEditing): Promise<void> {
+export async function removeRule({ game, key }: Pick<RuleEditing, 'game' | 'key'>): Promise<void> {
   if (!(await appConfirm('このルールを削除します。', { okLabel: '削除する', danger: true }))) return;
   const now = findRule(game, key);
   closeRule();
@@ -31,7 +31,7 @@ export async function removeRule({ game, key }: RuleEditing): Promise<void> {
 }
 
 /** Of the rule as it is saved. */
-export function copyRule({ game, declaration, key }: RuleEditing): void {
+export function copyRule({ game, declaration, key }: Pick<RuleEditing, 'game' | 'declaration' | 'key'>): void {
   const rules = game.rules.list.peek() ?? [];
   const at = rules.findIndex((rule) => rule.key === key);
   const rule = rules[at];
