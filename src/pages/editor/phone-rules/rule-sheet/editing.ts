@@ -4,7 +4,7 @@ import { effectOf, ownPicture } from '../effects.ts';
 import type { PhoneGame } from '../phone-game.ts';
 import { type PhoneRule, storedForm } from '../rule-changes.ts';
 import { newRuleKey } from '../set-rules.ts';
-import { newRule, newTrigger } from './rule-draft.ts';
+import { newRule, newTrigger, withinBounds } from './rule-draft.ts';
 
 /** One opening of the sheet. The list knows nothing of the draft until it is saved. */
 export interface RuleEditing {
@@ -23,7 +23,7 @@ export interface RuleEditing {
 export function editRule(game: PhoneGame, declaration: GameDeclaration, key: string | null): RuleEditing {
   const stored = key === null ? undefined : findRule(game, key);
   const pictureOf = (effect: string) => ownPicture(effectOf(declaration, effect), game.game);
-  const draft = signal(stored ? openForm(stored) : newRule(declaration));
+  const draft = signal(stored ? openForm(stored, declaration) : newRule(declaration));
   let isPictureRemoved = false;
 
   function showPicture(image: string) {
@@ -61,7 +61,11 @@ export function findRule({ rules }: PhoneGame, key: string): PhoneRule | undefin
 }
 
 /** Older ones may have no cause. */
-function openForm(rule: PhoneRule): StoredRule {
-  const { trigger, ...stored } = storedForm(rule);
-  return { ...stored, trigger: trigger ?? newTrigger('gift') };
+function openForm(rule: PhoneRule, declaration: GameDeclaration): StoredRule {
+  const { trigger, params, ...stored } = storedForm(rule);
+  return {
+    ...stored,
+    trigger: trigger ?? newTrigger('gift'),
+    ...(params && { params: withinBounds(params, effectOf(declaration, rule.effect)) }),
+  };
 }

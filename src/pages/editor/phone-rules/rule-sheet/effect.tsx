@@ -55,7 +55,7 @@ function Strengths({ editing: { declaration, draft, change } }: { editing: RuleE
               min={min}
               max={max}
               step={step}
-              value={value === null ? null : Math.min(max, Math.max(min, value))}
+              value={value}
               onChange={(number) => set(k, number)}
             />
             <p class="field-note">{`${min}〜${max}${unit}`}</p>

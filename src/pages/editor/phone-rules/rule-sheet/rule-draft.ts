@@ -53,6 +53,17 @@ export function strengthsOf(effect: GameEffect | undefined): readonly Strength[]
   );
 }
 
+type Params = NonNullable<StoredRule['params']>;
+
+/** A rule from elsewhere may ask for more than the game does. */
+export function withinBounds(params: Params, effect: GameEffect | undefined): Params {
+  const own = strengthsOf(effect).flatMap(({ k, min, max }) => {
+    const value = numberOr(params[k], null);
+    return value === null ? [] : [[k, clamp(value, min, max)]];
+  });
+  return { ...params, ...Object.fromEntries(own) };
+}
+
 interface Bounds {
   min?: number;
   max?: number;
