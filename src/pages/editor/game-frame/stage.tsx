@@ -1,6 +1,6 @@
-import { useSignal, useSignalEffect } from '@preact/signals';
+import { useSignal } from '@preact/signals';
 import type { TargetedPointerEvent } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { holdPreviews } from '../overlay-cards/previews/index.ts';
 import type { FrameEditing } from './editing.ts';
 import { type CentrePicture, ItemPicture } from './item-picture.tsx';
@@ -113,18 +113,19 @@ export function Stage({ editing, centre }: StageProps) {
   }
 
   const moved = useRef('');
-  useSignalEffect(() => {
-    const { value: held } = editing.held;
-    // What is let go goes back first: Preact knows only what it wrote itself.
-    const item = held ?? editing.items.peek().find(({ id }) => id === moved.current);
-    moved.current = held?.id ?? '';
-    if (!item) return;
-    for (const element of stage.current?.querySelectorAll<HTMLElement>('[data-id]') ?? []) {
-      if (element.dataset.id !== item.id) continue;
-      const place = element.matches('.stage-mark') ? markPlace(seenOf(item)) : placeOf(item.box);
-      for (const [name, value] of Object.entries(place)) element.style.setProperty(name, value);
-    }
-  });
+  useLayoutEffect(() =>
+    editing.held.subscribe((held) => {
+      // What is let go goes back first: Preact knows only what it wrote itself.
+      const item = held ?? editing.items.peek().find(({ id }) => id === moved.current);
+      moved.current = held?.id ?? '';
+      if (!item) return;
+      for (const element of stage.current?.querySelectorAll<HTMLElement>('[data-id]') ?? []) {
+        if (element.dataset.id !== item.id) continue;
+        const place = element.matches('.stage-mark') ? markPlace(seenOf(item)) : placeOf(item.box);
+        for (const [name, value] of Object.entries(place)) element.style.setProperty(name, value);
+      }
+    }),
+  );
 
   // A press on what can't be taken selects it, until the page is scrolled on.
   const isPressed = useRef(false);
