@@ -71,4 +71,9 @@ test('a game opens in a tab that the press has opened, and a set that can not be
   await onCard('Fendaro', '新しく作る');
   await expect.poll(news).toContain(refuse.json.message);
   await card('Fendaro').getByText('自分のセット 1 個').waitFor();
+  // The next press goes on with that one.
+  await page.unroute('**/active');
+  await onCard('Fendaro', '新しく作る');
+  await expect.poll(news).toContain('「Roblox Fendaro」を作りました');
+  expect(site.practice.requests.filter(({ path }) => path.endsWith('/roblox/new-set'))).toHaveLength(1);
 });

@@ -16,7 +16,10 @@ export type GameWindow =
   /** The streamer has sets of this game already. */
   | { is: 'own sets'; card: GameCard; choice: Choice };
 
-/** Takes a new set in place of its opening. `isStillHere`: the streamer does nothing else by now. */
+/**
+ * Takes a new set in place of its opening. `isStillHere`: the streamer does nothing else by now. False: it couldn't be
+ * taken.
+ */
 export type OnMade = (made: Pick<NewSet, 'id' | 'name'>, isStillHere: boolean) => unknown;
 
 export const gameWindow = signal<GameWindow | null>(null);
@@ -40,6 +43,9 @@ export async function makeSetOrAsk(key: string, onMade?: OnMade): Promise<void> 
   if (card && choice && others.length === 0) await makeSetOfChoice(card, choice, { onMade });
   else gpInfo(key, '', onMade);
 }
+
+/** Those that couldn't be taken. The next press for the same hands them over again, and makes no second one. */
+const untaken = new Map<string, NewSet>();
 
 interface MakeOptions {
   /** Also when there are sets of the game. */
@@ -70,7 +76,7 @@ export async function makeSetOfChoice(
         return;
       }
     }
-    const made = await createFrom(choice, isReal);
+    const made = (onMade && untaken.get(keyOf(choice))) ?? (await createFrom(choice, isReal));
     if ('reason' in made) {
       if (isInWindow) sayInWindow(made.reason);
       else if (isStillHere()) gpInfo(key, made.reason, onMade);
@@ -79,7 +85,9 @@ export async function makeSetOfChoice(
     }
     if (isInWindow) closeGameWindow();
     const madeFor = 'webGame' in choice ? choice.webGame : undefined;
-    showMade(made, isInWindow || isStillHere(), { onMade, madeFor });
+    const isTaken = await showMade(made, isInWindow || isStillHere(), { onMade, madeFor });
+    if (isTaken === false) untaken.set(keyOf(choice), made);
+    else untaken.delete(keyOf(choice));
   } finally {
     creation.value = null;
   }
@@ -89,11 +97,11 @@ export function showMade(
   { id, name, droppedImages }: NewSet,
   isStillHere: boolean,
   { onMade, madeFor }: { onMade?: OnMade | undefined; madeFor?: string | undefined } = {},
-): void {
+): unknown {
   if (droppedImages > 0) pcToast(`画像 ${droppedImages}件が見つからず、画像なしで作成しました`);
   if (!onMade) return void showMadeSet(id, name, isStillHere, madeFor);
   void loadSets();
-  onMade({ id, name }, isStillHere);
+  return onMade({ id, name }, isStillHere);
 }
 
 /** What went wrong, in the window that is open. Empty for a new attempt. */

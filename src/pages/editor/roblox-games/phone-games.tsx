@@ -27,8 +27,10 @@ const useAtOnce: OnMade = async ({ id, name }) => {
   const answer = await turnToSet(id);
   if (answer.ok) notePlayed(id);
   pcToast(answer.ok ? `「${name}」を作りました` : failureText(answer, 'このセットに切り替えられませんでした'));
-  // Also after a refusal: the set is there, and nobody shall make it twice.
-  await loadSets();
+  // Also after a refusal: the set is there.
+  void loadSets();
+  // Who has deleted it meanwhile gets another one.
+  return answer.ok || answer.status === 404;
 };
 
 function RobloxLink() {
