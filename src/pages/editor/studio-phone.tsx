@@ -1,12 +1,13 @@
 import { render } from 'preact';
 import { loadProfile } from './account/index.ts';
-import { followOtherWindows } from './frame/other-windows.ts';
 import { GameWindows, gpLoad } from './games/index.ts';
 import { startGuests } from './guests/index.tsx';
 import { DisconnectBanner, showWhatFits, soundDrops } from './live/index.ts';
 import { followSiteLive } from './live/site/index.ts';
+import { showMobile } from './mobile/index.ts';
 import { startMultiplayer } from './multiplayer/index.ts';
 import {
+  followComputer,
   followHome,
   followSpeech,
   nameForPhonePage,
@@ -20,7 +21,7 @@ import { startRoblox } from './roblox/index.ts';
 import { startRobloxGames } from './roblox-games/index.ts';
 import { followLine } from './saving/line.ts';
 import { leaveSaves } from './saving/save-gate.ts';
-import { followSets, ShareCodeWindows } from './sets/index.ts';
+import { ShareCodeWindows } from './sets/index.ts';
 import { startSpeech } from './speech/index.ts';
 import { startSiteSpeech } from './speech/site/index.ts';
 import { Questions, Toast } from './ui/index.ts';
@@ -36,8 +37,8 @@ const steps = {
   startRoblox,
   startRobloxGames,
   showSetsHere,
-  followSets,
-  followOtherWindows,
+  followComputer,
+  showMobile,
   startGames: () => void gpLoad(),
   startProfile: () => void loadProfile(),
   followSiteLive,

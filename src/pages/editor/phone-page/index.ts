@@ -7,5 +7,6 @@ export { startPhoneGuide } from './guide.ts';
 export { followHome } from './home.ts';
 export { nameForPhonePage } from './names.ts';
 export { showSetsHere } from './open-set.ts';
+export { followComputer } from './other-devices.ts';
 export { PhonePage } from './phone-page.tsx';
 export { followSpeech, SpeechSheet } from './speech.tsx';

@@ -1,17 +1,17 @@
 import { useEffect } from 'preact/hooks';
 import { tally } from '../frame/tally.ts';
-import { MobileTab, showMobile } from '../mobile/index.ts';
+import { MobileTab } from '../mobile/index.ts';
 import { PhoneGameScreen, phoneGame } from '../phone-rules/index.ts';
 import { Guarded } from '../ui/index.ts';
+import { readSetsAnew } from './other-devices.ts';
 import { SetSheet } from './set-sheet.tsx';
 
 /** The list of sets and games, or the one that is open. */
 export function PhonePage() {
   const game = phoneGame.value;
-  const isListShown = game === null;
-  useEffect(() => {
-    if (isListShown) showMobile();
-  }, [isListShown]);
+  const isOpen = game !== null;
+  // Whoever comes back to the list finds it as it is by then.
+  useEffect(() => (isOpen ? readSetsAnew : undefined), [isOpen]);
   return (
     <main class="phone-page">
       <div class={`tally tally-${tally.value}`} />
