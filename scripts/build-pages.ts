@@ -41,9 +41,24 @@ export async function bundle(sources: Iterable<string>): Promise<Map<string, Uin
 
 /** The member site's pages have further entries, and are built apart: here those would cut the shared pieces anew. */
 function editorFiles(): string[] {
+  return entriesOf(/^studio(?!-site|-phone)/);
+}
+
+function entriesOf(names: RegExp): string[] {
   return readdirSync(EDITOR)
-    .filter((name) => /^studio(?!-site|-phone).*\.(tsx?|css)$/.test(name))
+    .filter((name) => names.test(name) && /\.(tsx?|css)$/.test(name))
     .map((name) => join(EDITOR, name));
+}
+
+/**
+ * The editor for the member site's own pages. The phone's is built alone: pieces that it shared with the whole editor would
+ * hold what only that one needs.
+ */
+export async function bundleSitePages(): Promise<Map<string, Uint8Array>> {
+  const built = await Promise.all(
+    [/^studio(?!-phone)/, /^studio-phone/].map((names) => bundleModules(entriesOf(names))),
+  );
+  return new Map(built.flatMap((files) => [...files]));
 }
 
 /** Modules and style sheets as the editor has them. */

@@ -1,7 +1,6 @@
-import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Request, Router } from 'express';
-import { bundleModules } from '../../../scripts/build-pages.ts';
+import { bundleModules, bundleSitePages } from '../../../scripts/build-pages.ts';
 import type { MultiGame } from '../../../src/rules/editor/games.ts';
 import type { BootSettings } from '../../../src/rules/editor/page.ts';
 import { asList } from '../../../src/rules/values.ts';
@@ -19,7 +18,6 @@ import { STAND_IN_FILES, STAND_IN_SCRIPTS, scriptsOf } from './stand-ins.ts';
 import { visitorOf } from './visitor.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
-const EDITOR = join(ROOT, 'src', 'pages', 'editor');
 /** The browser's own language, or the one that was chosen in it. */
 const LANGUAGES = languageScripts({ AUTH_UI_LANG: '', PROGRAM_DIR: ROOT });
 
@@ -66,14 +64,11 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
 
   open.get('/Plumivo.png', (_request, response) => response.sendFile(join(ROOT, 'views', 'Plumivo.png')));
 
-  let built: ReturnType<typeof bundleModules> | undefined;
+  let built: Promise<Map<string, Uint8Array>> | undefined;
   open.get('/editor/:file', async ({ params: { file } }, response, next) => {
-    built ??= bundleModules([
-      ...STAND_IN_FILES,
-      ...readdirSync(EDITOR)
-        .filter((name) => /^studio.*\.(tsx?|css)$/.test(name))
-        .map((name) => join(EDITOR, name)),
-    ]);
+    built ??= Promise.all([bundleSitePages(), bundleModules(STAND_IN_FILES)]).then(
+      (parts) => new Map(parts.flatMap((files) => [...files])),
+    );
     const contents = (await built).get(`editor/${file}`);
     if (contents) response.type(file).send(Buffer.from(contents));
     else next();
