@@ -53,6 +53,15 @@ test('a game that the editor has opened lets the streamer in and follows his rul
   expect(await stranger.getByRole('status').textContent()).toBe('入場券を待っています');
   expect(practice.requests.filter(({ path }) => path.endsWith('/ticket'))).toHaveLength(2);
   expect(await gifts()).toEqual(['Doughnut → ⭐1点もらう']);
+
+  // Neither the page's own change nor the site's news of it gets the list.
+  let unread = 0;
+  page.on('response', (response) => response.status() === 503 && unread++);
+  practice.answer(GIFT_LIST, { status: 503 });
+  await remove('1点もらう');
+  await expect.poll(() => unread).toBe(2);
+  practice.answer(GIFT_LIST, null);
+  await expect.poll(gifts, { timeout: 15_000 }).toEqual([]);
 });
 
 test('a game opens in a tab that the press has opened, and a set that can not be turned to is shown all the same', async () => {

@@ -34,6 +34,8 @@ export function answerGameWindows(): void {
   onWrite((path) => changesGifts(path) && renewGiftLists());
   // The streamer may change them on the phone, or at another computer.
   onServerEvent('sync:poke', renewGiftLists);
+  // Nobody tells again what was changed meanwhile, and a list that couldn't be read is due.
+  addEventListener('line-back', renewGiftLists);
 }
 
 /** A new one each time. The game's address never has it. */
