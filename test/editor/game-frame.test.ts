@@ -45,6 +45,8 @@ async function openFrame() {
   await page.getByText('宝ほり').tap();
   await page.getByRole('button', { name: 'オーバーレイ' }).tap();
   await page.locator('.stage').waitFor();
+  // That it was opened is stored, too.
+  await page.getByText('反映しました').waitFor();
   const stored = () => settingsOf(data, GAME, SET, false).frItems as Placed[];
   return {
     page,
@@ -191,6 +193,8 @@ test("the site's own picture screen has overlays placed around its picture", asy
   expect(await boxOf('game')).toBeUndefined();
   await item('game').tap({ position: { x: 40, y: 200 } });
   await page.locator('.stage-name').getByText('カメラ').waitFor();
+  await inPage(page, 'scrollTo(0, scrollY > 20 ? 0 : 40)');
+  await page.locator('.stage-name').waitFor({ state: 'detached' });
 
   await page.getByRole('button', { name: '半分' }).tap();
   await expect.poll(() => boxOf('game')).toEqual(box(0, 0, 540, 480));

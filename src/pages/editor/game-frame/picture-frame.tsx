@@ -2,6 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { render } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
 import type { GameValues } from '../../../rules/editor/browser-games.ts';
+import { isKeyOf } from '../../../rules/values.ts';
 import { Button, Chip, Guarded, IconButton, Segments } from '../ui/index.ts';
 import { AddSheet } from './add-sheet.tsx';
 import { createFrameEditing, type FrameEditing } from './editing.ts';
@@ -91,6 +92,13 @@ export function drawPictureFrame(element: HTMLElement, screen: PictureScreen): v
   render(element.isConnected ? view : null, element);
 }
 
+/** How the streamer walks in a game that is streamed so. */
+const HINTS = {
+  pic: 'ゲームの外のどこでも、指を置いた所にスティックが出て歩けます。ゲームの絵をなぞると見回します。',
+  lr: '左半分で歩き、右半分をなぞって見回します（ゲームの絵の上はゲームが受けます）。',
+  stick: '決まった所のスティックで歩き、ほかの所をなぞって見回します。スティックも動かせます。',
+};
+
 function PictureFrame({ editing, centre }: Pick<PictureEditing, 'editing' | 'centre'>) {
   const { shape, values, selected } = editing;
   const [isAdding, setAdding] = useState(false);
@@ -98,6 +106,12 @@ function PictureFrame({ editing, centre }: Pick<PictureEditing, 'editing' | 'cen
   useLayoutEffect(() => {
     if (!shape.isGame && editing.selected.peek() === 'game') editing.select('');
   }, [editing, shape]);
+  const { frCtl } = values.value;
+  useLayoutEffect(() => {
+    // The screen has a place for it, or has none.
+    const hint = document.querySelector('.fr-hint');
+    if (hint) hint.textContent = HINTS[isKeyOf(HINTS, frCtl) ? frCtl : 'pic'];
+  }, [frCtl]);
   return (
     <section class="composer">
       <Tools editing={editing} />
