@@ -32,7 +32,7 @@ export function RulesTab({ game, declaration, rules }: RulesProps) {
       <header>
         <p>{isOrdering.value ? '上にあるほど先に見ます。↑↓ で動かします' : '押すと編集できます'}</p>
         <Button kind="quiet" onPress={() => order(!isOrdering.value)}>
-          {isOrdering.value ? '完了' : '並べ替え'}
+          {isOrdering.value ? '完了' : keyedText('（順番の）並べ替え', '並べ替え')}
         </Button>
       </header>
       {rules.length === 0 && <p class="phone-rules-none">ルールがありません</p>}
