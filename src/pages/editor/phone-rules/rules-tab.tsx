@@ -3,7 +3,7 @@ import { useEffect } from 'preact/hooks';
 import type { GameField } from '../../../rules/editor/browser-games.ts';
 import { textOf } from '../../../rules/text.ts';
 import { Field } from '../game-settings/index.ts';
-import { Button } from '../ui/index.ts';
+import { Button, keyedText } from '../ui/index.ts';
 import { AboutRules, type RulesProps, WithoutPicture } from './about-rules.tsx';
 import { Fallback } from './fallback.tsx';
 import { moveRule } from './move-rule.ts';
