@@ -58,7 +58,9 @@ export function createTabWristband(bluetooth: Bluetooth | undefined): TabWristba
     for (;;) {
       await wait(RENEW_MS);
       if (before !== absences) return;
-      void register(true);
+      if (key) void register(true);
+      // The site was too busy to give one. Without it gifts reach no wristband.
+      else if (line.connected) void introduce();
     }
   }
 
