@@ -3,7 +3,7 @@ import { useEffect, useState } from 'preact/hooks';
 import type { RealProject } from '../../../rules/editor/real-projects.ts';
 import { openSwitchbotKeys } from '../lamps/index.ts';
 import { actions } from '../rule-list/index.ts';
-import { sets } from '../sets/index.ts';
+import { setsState } from '../sets/index.ts';
 import { Badge, Button, Icon, Panel } from '../ui/index.ts';
 import { type Check, checklist } from './checklist.ts';
 import { keepMachinesFresh, machines, readMachines } from './machines.ts';
@@ -54,8 +54,13 @@ function ProjectCard({ project }: { project: RealProject }) {
 function Checklist() {
   useEffect(() => {
     void readMachines();
-    // Each news of the streamer's sets is an occasion to look again.
-    return sets.subscribe(keepMachinesFresh);
+    // The streamer may come back from SwitchBot's app. Each look at the sets is another occasion to see what is new there.
+    addEventListener('focus', keepMachinesFresh);
+    const stop = setsState.subscribe(keepMachinesFresh);
+    return () => {
+      removeEventListener('focus', keepMachinesFresh);
+      stop();
+    };
   }, []);
   const checks = checklist(machines.value, actions.value);
   const [connected] = checks;
