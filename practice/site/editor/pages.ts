@@ -40,7 +40,6 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       ...(!isGuest && { STUDIO_APP_LAUNCH: signInAddress(token) }),
       STUDIO_SITE_ORIGIN: siteOf(request),
       STUDIO_OT: isGuest ? GUEST_TOKEN : TOKEN,
-      __SB_API_BASE: '/api/web/switchbot',
       STUDIO_ME: {
         email: isGuest ? '' : 'practice@example.com',
         tiktokId: String(data.account('profile').tiktokId ?? ''),

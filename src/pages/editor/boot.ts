@@ -4,6 +4,11 @@ import type { BootSettings } from '../../rules/editor/page.ts';
 /** The page's boot settings. Nobody else reads them. */
 export const boot = globalThis as unknown as Readonly<BootSettings>;
 
+/** The routes for what rules and rooms need of SwitchBot. The member site's own page needn't name them. */
+export function switchbotRoutes(): string {
+  return boot.__SB_API_BASE ?? '/api/web/switchbot';
+}
+
 /** A game for several players. Only the member site has them. */
 export function multiGameById(id: string): MultiGame | undefined {
   return boot.STUDIO_MULTI_GAMES?.find((game) => game.id === id);

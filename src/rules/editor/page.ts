@@ -76,8 +76,8 @@ export interface BootSettings {
   STUDIO_SITE_ORIGIN: string;
   /** Stands in the addresses of framed overlays: on the member site the streamer's token, in the program any word. */
   STUDIO_OT: string;
-  /** The routes for what the rule window offers of SwitchBot. The member site has them too. */
-  __SB_API_BASE: '/api/switchbot' | '/api/web/switchbot';
+  /** The routes for what the rule window offers of SwitchBot. Without it the member site's. */
+  __SB_API_BASE?: '/api/switchbot' | '/api/web/switchbot';
   STUDIO_ME: { email: string; tiktokId: string; avatarUrl: string };
   /** Two capital letters, or empty. */
   STUDIO_GIFT_REGION: string;

@@ -1,5 +1,5 @@
 import type { SwitchbotConfig, SwitchbotDevice } from '../../../rules/devices/device-records.ts';
-import { boot } from '../boot.ts';
+import { switchbotRoutes } from '../boot.ts';
 import { place } from '../frame/place.ts';
 import { type Answer, ask, failureText, reasonOf } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
@@ -11,7 +11,7 @@ import { appAlert, appConfirm, pcToast } from '../ui/index.ts';
  */
 
 const HERE = '/api/switchbot';
-const SITE = boot.__SB_API_BASE === HERE ? null : boot.__SB_API_BASE;
+const SITE = switchbotRoutes() === HERE ? null : switchbotRoutes();
 
 /** What each side has. One that doesn't answer keeps what it said last. */
 const last: Partial<Record<string, SwitchbotConfig>> = {};

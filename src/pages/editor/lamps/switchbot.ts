@@ -17,14 +17,14 @@ import {
   text,
   yesOrNo,
 } from '../../../rules/shape.ts';
-import { boot } from '../boot.ts';
+import { switchbotRoutes } from '../boot.ts';
 import { type Answer, ask, reasonOf } from '../saving/request.ts';
 import { createStore } from '../saving/store.ts';
 
 /** What of the streamer's SwitchBot account a rule can reach. */
 
 async function askList<Entry>(name: string, path: string, entry: Shape<Entry>): Promise<Answer<readonly Entry[]>> {
-  const answer = await ask('GET', boot.__SB_API_BASE + path);
+  const answer = await ask('GET', switchbotRoutes() + path);
   return answer.ok ? { ...answer, data: shaped(listOf(entry), answer.data[name]) } : answer;
 }
 

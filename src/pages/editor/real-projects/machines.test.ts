@@ -11,7 +11,6 @@ let reads: ((answer: Response) => void)[] = [];
 beforeEach(() => {
   reads = [];
   vi.useFakeTimers();
-  vi.stubGlobal('__SB_API_BASE', BASE);
   vi.stubGlobal('fetch', (path: string) =>
     path === `${BASE}/devices`
       ? new Promise((resolve) => reads.push(resolve))

@@ -1,6 +1,6 @@
 import { computed } from '@preact/signals';
 import type { SwitchbotDevice } from '../../../rules/devices/device-records.ts';
-import { boot } from '../boot.ts';
+import { switchbotRoutes } from '../boot.ts';
 import { askSwitchbotDevices } from '../lamps/index.ts';
 import { beginByItself } from '../saving/line.ts';
 import { type Failure, onWrite } from '../saving/request.ts';
@@ -58,6 +58,6 @@ export function keepMachinesFresh(): void {
 /** What was asked with the former keys no longer counts. */
 export function followKeys(): void {
   onWrite((path) => {
-    if (path.startsWith(`${boot.__SB_API_BASE}/config`)) void readMachines();
+    if (path.startsWith(`${switchbotRoutes()}/config`)) void readMachines();
   });
 }
