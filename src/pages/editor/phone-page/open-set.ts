@@ -1,6 +1,6 @@
 import { findWebGame, gameOfSet, startingSet, takeSet } from '../games/index.ts';
-import { openPhoneGame, phoneGame } from '../phone-rules/index.ts';
-import { loadSets, registerShowSet, sets } from '../sets/index.ts';
+import { closePhoneGame, openPhoneGame, phoneGame } from '../phone-rules/index.ts';
+import { leaveDeletedSet, loadSets, registerShowSet, sets } from '../sets/index.ts';
 import { pcToast } from '../ui/index.ts';
 
 /** On the phone a set opens as the game that it is played with. */
@@ -21,4 +21,5 @@ export function showSetsHere(): void {
     openPhoneGame(game, { id: Number(id), name });
     return true;
   });
+  leaveDeletedSet(() => phoneGame.value?.set?.id ?? null, closePhoneGame);
 }

@@ -15,6 +15,7 @@ export {
   goBack,
   isReopening,
   isSetShown,
+  leaveDeletedSet,
   openSet,
   registerShowSet,
   reopenSet,

@@ -121,14 +121,17 @@ export function leaveSet(): void {
 }
 
 /** A set that was deleted on another page or device takes nothing any more: nobody shall go on working on it. */
-export function leaveDeletedSet(): void {
+export function leaveDeletedSet(
+  shownSet = () => (isShown.value ? currentSetId.value : null),
+  leave: () => unknown = goBack,
+): void {
   /** One that was just made may not be in the list yet. */
   let listed: number | null = null;
   effect(() => {
-    const id = isShown.value ? currentSetId.value : null;
+    const id = shownSet();
     const isListed = sets.value?.some((set) => set.id === id);
     if (id !== null && !isListed && id === listed) {
-      untracked(goBack);
+      untracked(leave);
       pcToast('セットが見つかりません');
     }
     listed = isListed ? id : null;
