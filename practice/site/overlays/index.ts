@@ -8,8 +8,9 @@ import { mountMyScreen, mountMyScreenPage } from './my-screen.ts';
 import { mountOverlayPages } from './overlay-pages.ts';
 
 /** What viewers see on stream, and how the streamer wants it to look. */
-export function mountOverlays({ open, app, realtime, data, files }: Site): void {
-  mountOverlayPages(app, realtime, data);
+export function mountOverlays(site: Site): void {
+  const { open, app, realtime, data, files } = site;
+  mountOverlayPages(site);
   mountLooks(app, data);
 
   mountCardPages(open, data);

@@ -1,14 +1,13 @@
 import { join } from 'node:path';
-import express, { type Express } from 'express';
-import type { Server } from 'socket.io';
+import express from 'express';
 import { normalizeRankings } from '../../../src/rules/overlay/account-overlay.ts';
 import type { OverlayGift } from '../../../src/rules/overlay/overlay-feed.ts';
 import type { LocalOverlayPayload } from '../../../src/rules/overlay/overlay-payload.ts';
 import { metricOf } from '../../../src/rules/overlay/overlay-payload.ts';
 import { readPage } from '../../../src/server/lib/page.ts';
 import { overlayPageFile } from '../../../src/server/overlay/overlay-page.ts';
+import type { Site } from '../../site.ts';
 import { isForGuest } from '../data/guests.ts';
-import type { StreamerData } from '../data/streamer-data.ts';
 import { isProgram } from '../program.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
@@ -21,7 +20,7 @@ export const GUEST_TOKEN = 'practice-guest';
  * The streamer's overlays on the member site, at "/o/<token>": the program's own pages, fed by what the program tells on
  * its realtime line.
  */
-export function mountOverlayPages(app: Express, realtime: Server, data: StreamerData): void {
+export function mountOverlayPages({ open, app, realtime, data }: Site): void {
   // The looks of the rankings are the site's own matter.
   const looks = () => normalizeRankings(data.account('account_ranking'));
   let shown: LocalOverlayPayload | null = null;
@@ -38,6 +37,13 @@ export function mountOverlayPages(app: Express, realtime: Server, data: Streamer
       ...(query.view === 'ranking' && { __RANK_SETTINGS: looks()[metricOf(query.metric)] }),
     };
     response.send(readPage(ROOT, overlayPageFile(query.view), globals));
+  });
+  // Also the streaming software asks, which is nobody's browser.
+  open.get('/api/overlay/ranking', ({ query }, response) => {
+    const metric = metricOf(query.metric);
+    const settings = looks()[metric];
+    const viewers = (!isForGuest() && shown?.rankingViewers[metric]) || [];
+    response.json({ settings, viewerStats: viewers.slice(0, Number(query.limit) || settings.rankCount) });
   });
   app.use(express.static(join(ROOT, 'public')));
 

@@ -1,6 +1,8 @@
+import { useEffect, useRef } from 'preact/hooks';
 import { GameOffer, games, gamesState, gpLoad } from '../../games/index.ts';
 import { Button, Empty, Failed, Icon, Reading } from '../../ui/index.ts';
 import { Figure } from '../figure.tsx';
+import { READ_MS } from '../guide.ts';
 import { flowGameKind, flowMadeSet, flowOpenMade, flowTryMade, isMinecraft, madeSet } from '../made-set.ts';
 
 /** A set is made and tried, and the guide stays in sight. */
@@ -47,11 +49,22 @@ function Games() {
   );
 }
 
+let lastShown: number | undefined;
+
 function Made() {
   const { value: set } = madeSet;
+  const block = useRef<HTMLElement>(null);
+  const id = set?.id;
+  useEffect(() => {
+    if (id === lastShown) return;
+    lastShown = id;
+    // Below all the games it may be out of sight. Where the guide goes on by itself, it is gone by then.
+    const timer = setTimeout(() => block.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' }), READ_MS);
+    return () => clearTimeout(timer);
+  }, [id]);
   if (!set) return null;
   return (
-    <section class="guide-made">
+    <section ref={block} class="guide-made">
       <Icon name="ok" />
       <p>
         <strong>{`できました：「${set.name}」`}</strong>
