@@ -99,6 +99,15 @@ test('one press connects every site, and the button tells the truth after a fail
   await expect.poll(editor.news).toContain('接続を切りました');
   await expect.poll(() => button(page)).toBe('配信に接続');
   expect(await editor.news()).not.toContain(DROPPED);
+
+  // The streamer goes live with the phone meanwhile: nothing more is connected beside it.
+  tiktok.signs = 'never';
+  const isAsked = page.waitForResponse('**/api/live/connect');
+  await press('配信に接続');
+  await isAsked;
+  studio.practice.site.realtime.emit('app:stop-tiktok');
+  await expect.poll(() => button(page)).toBe('配信に接続');
+  tiktok.signs = 'usual';
 });
 
 test('a drop asks for nothing while the program mends it; a press that fails says why', async () => {

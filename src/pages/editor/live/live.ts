@@ -4,7 +4,7 @@ import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
 import { channelOf, offeredSites, openSiteSetup } from '../account/index.ts';
 import { place, signInFirst } from '../frame/place.ts';
 import { onServerEvent } from '../frame/server-events.ts';
-import { type Answer, ask, failureText } from '../saving/request.ts';
+import { type Answer, ask, failureText, hasNoAnswer } from '../saving/request.ts';
 import { appConfirm, pcToast, TX } from '../ui/index.ts';
 import {
   connectAll,
@@ -55,6 +55,8 @@ export function followLiveAt(site: Host): void {
 
 let asked = 0;
 let told = 0;
+/** The first question whose answer knows of the end that the streamer has pressed. */
+let knowsEnd = 0;
 let poll: ReturnType<typeof setTimeout> | undefined;
 
 export function followLive(): void {
@@ -74,8 +76,11 @@ interface StatusNews {
 function followNews({ status, reason, message }: StatusNews) {
   if (message) pcToast(message);
   if (status === 'disconnected' && !reason) become(takeNext(state.value, Date.now()));
-  // Perhaps it was pressed on another page.
-  if (reason === 'manual') void readWantedEnd();
+  if (reason === 'manual') {
+    // Perhaps it was pressed on another page or device: what was to come after it isn't wanted either.
+    become({ ...state.value, connecting: null, queue: [] });
+    void readWantedEnd();
+  }
   // The page may not have known of the live.
   else void readStatus(reason === 'unexpected');
 }
@@ -88,21 +93,26 @@ export async function readStatus(hasDropped = false): Promise<void> {
   if (mine > told) {
     const now = Date.now();
     // Without an answer all stays as it was known last.
-    if (answer.ok) told = mine;
-    const known = hasDropped ? { ...state.value, hasDropped } : state.value;
-    become(answer.ok ? host.takeStatus(known, answer.data, now) : lookForOutcome(state.value, now));
+    if (answer.ok) {
+      told = mine;
+      const next = host.takeStatus(hasDropped ? { ...state.value, hasDropped } : state.value, answer.data, now);
+      become({ ...next, isCutting: next.isCutting && mine < knowsEnd });
+    } else {
+      become(lookForOutcome(state.value, now));
+    }
   }
   clearTimeout(poll);
   const { value } = state;
-  if (isOnAir(value) || isConnecting(value) || returningSites(value).length > 0) {
+  const isOwed = hasNoAnswer(answer.status);
+  if (isOwed || isOnAir(value) || isConnecting(value) || returningSites(value).length > 0) {
     poll = setTimeout(() => readStatus(), POLL_MS);
   }
 }
 
 async function readWantedEnd(): Promise<void> {
   become({ ...state.value, isCutting: true });
+  knowsEnd = asked + 1;
   await readStatus();
-  become({ ...state.value, isCutting: false });
 }
 
 function become(next: LiveState) {
@@ -198,6 +208,7 @@ export async function askAndCut(sites: Platform | 'all'): Promise<void> {
 /** Says that it is done only when the server has said so. */
 async function disconnect(sites: Platform | 'all', done: string) {
   become({ ...state.value, queue: [], isCutting: true });
+  knowsEnd = Number.POSITIVE_INFINITY;
   const answer = await ask('POST', '/api/live/disconnect', { body: sites === 'all' ? {} : { platform: sites } });
   pcToast(answer.ok ? done : '通信に失敗しました');
   const { connecting } = state.value;

@@ -62,7 +62,8 @@ export function createDisconnect(
     void attempt.connection?.disconnect();
     const label = PLATFORM_LABEL(attempt.platform);
     services.log.log(attempt.platform, `接続を取り消し（繋いでいる間に切断された／既に接続中）: ${label}`);
-    emitStatus(username, services.connections.primaryOf(username) ? 'connected' : 'disconnected');
+    if (services.connections.primaryOf(username)) emitStatus(username, 'connected');
+    else emitStatus(username, 'disconnected', { reason: 'manual' });
   }
 
   function closePrimary(streamerId: number, username: string) {

@@ -28,6 +28,8 @@ export async function connectAtSite(site: Platform, isWanted: () => boolean): Pr
   giveTime(Number.POSITIVE_INFINITY);
   const whyNot = said === 'no' ? '' : await connectOrAsk(site, isWanted);
   if (isWanted()) giveTime(LONGEST_CONNECT_MS);
+  // A lost answer may have been a success, and so may one that was given up too late.
+  if (whyNot !== null || !isWanted()) void readStatus();
   return whyNot;
 }
 
@@ -37,8 +39,11 @@ async function connectOrAsk(site: Platform, isWanted: () => boolean): Promise<st
   const { state, message, detail }: SiteConnectAnswer = answer.data;
   if ((state === 'app_open' || state === 'app_running') && isWanted()) {
     const isLive = state === 'app_running';
-    said = (await (isLive ? askToCut(message) : askToStay(message, detail))) ? 'yes' : 'no';
-    if (said === 'no' || !isWanted()) return '';
+    const isYes = await (isLive ? askToCut(message) : askToStay(message, detail));
+    // Meanwhile the site may have gone live from another tab.
+    if (!isWanted()) return '';
+    said = isYes ? 'yes' : 'no';
+    if (!isYes) return '';
     const refusal = await stopApp(isLive);
     if (refusal) {
       said = 'no';
@@ -49,8 +54,6 @@ async function connectOrAsk(site: Platform, isWanted: () => boolean): Promise<st
     answer = await requestConnect(site, { forceWeb: true });
   }
   if (UNDER_WAY.includes(String(answer.data.state))) return null;
-  // A lost answer may have been a success.
-  if (!answer.status) void readStatus();
   return live.value.isCutting || answer.data.message === '接続をやめました' ? '' : whyNotConnected(answer);
 }
 

@@ -1,9 +1,10 @@
 import type { SiteLiveStatus } from '../../../../rules/editor/page.ts';
 import { applyAccountAvatar } from '../../account/index.ts';
 import { place } from '../../frame/place.ts';
+import { onServerEvent } from '../../frame/server-events.ts';
 import { pcToast } from '../../ui/index.ts';
 import { registerBand } from '../fitting.tsx';
-import { followLiveAt } from '../live.ts';
+import { followLiveAt, readStatus } from '../live.ts';
 import { type LiveState, liveSites } from '../live-state.ts';
 import { connectAtSite, forgetAnswers } from './connect.ts';
 import { findMonitorHere } from './live-monitor.ts';
@@ -22,6 +23,9 @@ export function followSiteLive(): void {
   registerBand(SiteBand);
   forgetAnswers();
   followLiveAt({ takeStatus: take, connect: connectAtSite });
+  // Nobody tells a page at rest that another tab or device has gone live.
+  addEventListener('focus', () => void readStatus());
+  onServerEvent('connect', () => readStatus());
 }
 
 function take(state: LiveState, answer: SiteLiveStatus, now: number): LiveState {

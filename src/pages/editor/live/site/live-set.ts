@@ -1,5 +1,5 @@
 import { ask, reasonOf } from '../../saving/request.ts';
-import { loadSets } from '../../sets/index.ts';
+import { loadSets, setMarks, sets } from '../../sets/index.ts';
 import { appAlert, pcToast } from '../../ui/index.ts';
 import { readStatus } from '../live.ts';
 
@@ -12,14 +12,14 @@ export async function switchLiveSetTo(setId: number): Promise<boolean> {
   const answer = await ask<{ ok?: boolean; liveSetName?: string; message?: string }>('POST', '/api/live/live-set', {
     body: { setId },
   });
-  // A lost answer may have been a success.
   await readStatus();
   isSwitching = false;
-  if (answer.ok && answer.data.ok) {
-    const name = answer.data.liveSetName || 'このセット';
+  // A lost answer may have been a success.
+  if (answer.ok ? answer.data.ok : !answer.status && setMarks.value.connected === setId) {
+    const name = (answer.ok && answer.data.liveSetName) || sets.value?.find(({ id }) => id === setId)?.name;
     // It tells which one is in use, also after the live.
     void loadSets();
-    pcToast(`配信を「${name}」に切り替えました`);
+    pcToast(`配信を「${name || 'このセット'}」に切り替えました`);
     return true;
   }
   if (!answer.status) await appAlert('切り替えできませんでした（通信エラー）');
