@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { allowedBox, type FrameShape, itemsOf, newLayout, orientationOf, shapeOfGame } from './layout.ts';
-import { linesUnder, snapMoved, snapSized, visibleBox, WHOLE } from './snapping.ts';
+import { allowedBox, type FrameShape, itemsOf, newLayout, orientationOf, shapeOfGame, storedItems } from './layout.ts';
+import { linesUnder, pictureFit, snapMoved, snapSized, visibleBox, WHOLE } from './snapping.ts';
 
 const corvimesh = shapeOfGame('corvimesh') as FrameShape;
 const quillhop = shapeOfGame('quillhop') as FrameShape;
@@ -29,7 +29,9 @@ test('what can be drawn of a stored layout is, with all that a newer version has
     { box: {} },
   ];
   const game = { id: 'game', box: { x: 0, y: 40, w: 540, h: 304 } };
-  expect(itemsOf({ frItems: [...broken, game, timer, timer] }, corvimesh)).toEqual([game, timer]);
+  const values = { frItems: [...broken, game, timer, timer] };
+  expect(itemsOf(values, corvimesh)).toEqual([game, timer]);
+  expect(storedItems(values, [game])).toEqual([game, ...broken.slice(2)]);
   // Upright games have their own place, whatever is stored.
   expect(itemsOf({ frItems: [game] }, quillhop)).toEqual([{ id: 'game', box: { x: 0, y: 0, w: 540, h: 960 } }]);
   for (const frItems of [undefined, [], 'x', [timer]]) {
@@ -46,6 +48,11 @@ test.each([
   ['timer', { x: 142.5, y: -10.5 }, { x: 143, y: -10 }],
 ])('%s of %j becomes %j', (id, wanted, allowed) => {
   expect(allowedBox({ id }, { x: 0, y: 0, w: 100, h: 60, ...wanted }, {}, corvimesh)).toMatchObject(allowed);
+});
+
+test('a picture that is seen whole fills its box across or down', () => {
+  expect(pictureFit({ x: 5, y: 5, w: 400, h: 100 }, 2)).toEqual({ x: 0.25, y: 0, w: 0.5, h: 1 });
+  expect(pictureFit({ x: 5, y: 5, w: 200, h: 400 }, 2)).toEqual({ x: 0, y: 0.375, w: 1, h: 0.25 });
 });
 
 test('a game stands as it was turned, if it can stand so', () => {

@@ -33,7 +33,11 @@ const FIRST_MS = 600;
 const EACH_MS = 1200;
 
 /** Looks at each overlay again and again, one at a time: a look takes as long as a whole picture of the screen. */
-export function useMeasuring(stage: RefObject<HTMLElement | null>, editing: FrameEditing, isHeld: () => boolean): void {
+export function useMeasuring(
+  stage: RefObject<HTMLElement | null>,
+  editing: FrameEditing,
+  isHolding: () => boolean,
+): void {
   useEffect(() => {
     let next = 0;
     let timer = setTimeout(look, FIRST_MS);
@@ -41,7 +45,7 @@ export function useMeasuring(stage: RefObject<HTMLElement | null>, editing: Fram
       const frames = Array.from(stage.current?.querySelectorAll('iframe') ?? []);
       timer = setTimeout(look, EACH_MS / Math.max(frames.length, 1));
       const frame = frames[next++ % frames.length];
-      if (!frame || isHeld() || document.hidden) return;
+      if (!frame || isHolding() || editing.held.peek() || document.hidden) return;
       const item = editing.items.peek().find(({ id }) => id === frame.closest<HTMLElement>('[data-id]')?.dataset.id);
       const part = item && measureContent(frame);
       if (part) note(item, part);

@@ -1,19 +1,7 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
-import { remember, remembered } from '../saving/browser-storage.ts';
 import { Button } from '../ui/index.ts';
 import type { FrameEditing } from './editing.ts';
 import { type Orientation, orientationOf } from './layout.ts';
-
-const STORED = 'qvr_fr_mag';
-
-const magnet = signal(remembered(STORED) !== '0');
-/** What is moved clicks into line: in all layouts on this phone. */
-export const snaps: ReadonlySignal<boolean> = magnet;
-
-function toggleMagnet() {
-  magnet.value = !magnet.peek();
-  remember(STORED, magnet.peek() ? '1' : '0');
-}
+import { snaps, toggleMagnet } from './magnet.ts';
 
 export function Tools({ editing }: { editing: FrameEditing }) {
   return (
@@ -24,7 +12,7 @@ export function Tools({ editing }: { editing: FrameEditing }) {
       <Button icon="redo" disabled={!editing.canRedo.value} onPress={editing.redo}>
         進む
       </Button>
-      <Button icon="magnet" pressed={magnet.value} onPress={toggleMagnet}>
+      <Button icon="magnet" pressed={snaps.value} onPress={toggleMagnet}>
         ぴったり合わせる
       </Button>
     </div>
