@@ -1,8 +1,9 @@
 import { previewAddress } from '../frame/place.ts';
 import { overlayToken } from '../frame/stream-address.tsx';
 import { Icon, Picture } from '../ui/index.ts';
+import { itemName } from './item-name.ts';
 import { type FrameItem, type FrameShape, isButton } from './layout.ts';
-import { itemName, shelfEntry } from './shelf/index.ts';
+import { shelfEntry } from './shelf/index.ts';
 
 export interface CentrePicture {
   /** Empty for none. */

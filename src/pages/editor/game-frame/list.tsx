@@ -5,9 +5,10 @@ import { holdPreviews } from '../overlay-cards/previews/index.ts';
 import { Button, DragList, Icon, type IconName, JapaneseName } from '../ui/index.ts';
 import { AddSheet } from './add-sheet.tsx';
 import type { FrameEditing } from './editing.ts';
+import { itemName } from './item-name.ts';
 import { type Box, type FrameItem, fixedPlace, isButton, isOverlay, isSameBox } from './layout.ts';
 import { eventName, pileOf, reordered, scaled } from './pile.ts';
-import { itemName, shelfEntry } from './shelf/index.ts';
+import { shelfEntry } from './shelf/index.ts';
 
 /** What stands in front of what, the front first. A row that is pressed brings what changes its item to the lower edge. */
 export function StackingList({ editing }: { editing: FrameEditing }) {

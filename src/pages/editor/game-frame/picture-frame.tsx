@@ -6,9 +6,10 @@ import { isKeyOf } from '../../../rules/values.ts';
 import { Button, Chip, Guarded, IconButton, Segments } from '../ui/index.ts';
 import { AddSheet } from './add-sheet.tsx';
 import { createFrameEditing, type FrameEditing } from './editing.ts';
+import { itemName } from './item-name.ts';
 import type { CentrePicture } from './item-picture.tsx';
 import { type GameButton, isOverlay, type LayoutType, typeNameOf } from './layout.ts';
-import { itemName, shelfEntry } from './shelf/index.ts';
+import { shelfEntry } from './shelf/index.ts';
 import { Stage } from './stage.tsx';
 import { Tools } from './tools.tsx';
 

@@ -1,10 +1,10 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { FrameEditing } from './editing.ts';
+import { itemName } from './item-name.ts';
 import { type CentrePicture, ItemPicture } from './item-picture.tsx';
 import { type Box, fixedPlace, isButton, layerOf, placeOf, STAGE } from './layout.ts';
 import { useMeasuring, visiblePart } from './measuring.ts';
-import { itemName } from './shelf/index.ts';
 import { pictureFit, visibleBox } from './snapping.ts';
 import { type Placed, useHand } from './use-hand.ts';
 import { useResting } from './use-resting.ts';

@@ -1,7 +1,6 @@
 import { NEW_OVERLAYS, type OverlayKind } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { ovAvail } from '../../overlay-cards/offered/index.ts';
 import type { IconName } from '../../ui/index.ts';
-import { type FrameItem, type FrameShape, isButton } from '../layout.ts';
 
 /** An overlay that can stand around the game. */
 export type ShelfEntry = Readonly<{
@@ -46,13 +45,4 @@ export const SHELF: readonly ShelfEntry[] = [
 
 export function shelfEntry(id: string): ShelfEntry | undefined {
   return SHELF.find((entry) => entry.id === id);
-}
-
-/** An overlay that the account no longer has is called by its id. */
-export function itemName({ id }: Pick<FrameItem, 'id'>, { name, buttons }: FrameShape): string {
-  if (id === 'game') return name;
-  if (id === 'stick') return '歩くスティック';
-  if (!isButton({ id })) return shelfEntry(id)?.name ?? id;
-  const button = id.slice('btn:'.length);
-  return buttons.find((one) => one.id === button)?.label ?? button;
 }
