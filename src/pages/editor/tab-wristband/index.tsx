@@ -10,9 +10,6 @@ export function startTabWristband(): void {
   const { bluetooth } = navigator as Navigator & { bluetooth?: Bluetooth };
   const tab = createTabWristband(bluetooth);
   const hasBluetooth = bluetooth !== undefined;
-  registerPanel({
-    place: 'side',
-    name: 'Pavlok',
-    view: () => <TabWristbandPanel tab={tab} hasBluetooth={hasBluetooth} />,
-  });
+  const view = () => <TabWristbandPanel tab={tab} hasBluetooth={hasBluetooth} />;
+  registerPanel({ place: 'side', name: 'Pavlok', view }, 'PC ゲーム');
 }
