@@ -60,6 +60,8 @@ const STIMULI: Record<Stimulus, { characteristic: string; bytes(strength: number
   zap: { characteristic: '00001003-0000-1000-8000-00805f9b34fb', bytes: (strength) => [0x89, strength] },
 };
 
+/** Longer than the program waits, which knows more of what is wrong. */
+const CONNECT_MS = 30_000;
 const TRIES = 4;
 const TRY_MS = 10_000;
 const BETWEEN_TRIES_MS = 1_000;
@@ -102,8 +104,9 @@ export function createPavlokCore(bluetooth: Bluetooth | undefined, sleep = pause
       if (mine === era) {
         device = chosen;
         chosen.addEventListener('gattserverdisconnected', onDropped);
-        await chosen.gatt.connect();
-        await write(chosen, 'vibe', 30);
+        const greeted = chosen.gatt.connect().then(() => write(chosen, 'vibe', 30, () => mine === era));
+        // Some systems wait for ever for one that is out of range.
+        await within(CONNECT_MS, greeted, 'Pavlok に接続できませんでした（時間切れ）');
       }
       if (mine !== era) {
         chosen.gatt.disconnect();
@@ -187,11 +190,15 @@ export function createPavlokCore(bluetooth: Bluetooth | undefined, sleep = pause
     }
   }
 
-  function within<Result>(limitMs: number, work: Promise<Result>): Promise<Result> {
+  function within<Result>(
+    limitMs: number,
+    work: Promise<Result>,
+    reason = `no answer in ${limitMs} ms`,
+  ): Promise<Result> {
     return Promise.race([
       work,
       sleep(limitMs).then(() => {
-        throw new Error(`no answer in ${limitMs} ms`);
+        throw new Error(reason);
       }),
     ]);
   }
