@@ -130,8 +130,13 @@ test('the number that viewers see is counted by keys, by hand and by gifts', asy
   for (const key of ['KeyJ', 'Space', 'KeyK']) await screen.keyboard.press(key);
   await expect.poll(() => seen.textContent()).toBe('998');
 
+  // Each press counts, however long the site takes.
+  const { site } = studio.practice;
+  site.answer('POST /api/web/counter', { onItsWayMs: 500 });
   await press('＋100');
-  await page.getByText('✓ 「Drummick」の数字を 1,098 にしました').waitFor();
+  await press('＋100');
+  await page.getByText('✓ 「Drummick」の数字を 1,198 にしました').waitFor();
+  site.answer('POST /api/web/counter', null);
   await field('数字を入れる').fill('-2,000');
   await press('この数にする');
   await expect.poll(() => seen.textContent()).toBe('2,000');

@@ -85,7 +85,8 @@ function Corrections({ setId }: { setId: number }) {
   const [typed, setTyped] = useState('');
   const { number, done, problem } = counter.value;
   const step = (n: number) => (
-    <Button dense onPress={() => addToCounter(n)}>
+    // Each press counts, however long the site takes for the one before.
+    <Button dense onPress={() => void addToCounter(n)}>
       {`${n < 0 ? '−' : '＋'}${Math.abs(n)}`}
     </Button>
   );

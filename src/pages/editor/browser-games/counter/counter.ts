@@ -19,14 +19,25 @@ interface Told {
 
 export const counter = signal<Told>({ setId: 0, number: null, done: '', problem: '' });
 
+/** Of answers that overlap, that of the newest question counts. */
+let asked = 0;
+let told = 0;
+
+function isNews(question: number): boolean {
+  const is = question > told;
+  if (is) told = question;
+  return is;
+}
+
 const openSetId = () => (isSetShown.peek() ? currentSetId.peek() : null);
 
 export async function readCounter(setId: number): Promise<void> {
   if (counter.peek().setId !== setId) counter.value = { setId, number: null, done: '', problem: '' };
+  const mine = ++asked;
   const answer = await ask<CounterNumber>('GET', `/api/web/counter?target=using&setId=${setId}`);
   noteRead(readOpenCounter, answer);
   if (openSetId() !== setId) return;
-  if (answer.ok) show(answer.data);
+  if (answer.ok) isNews(mine) && show(answer.data);
   else fail('数字を読み込めませんでした。通信を確認してください。');
 }
 
@@ -54,9 +65,11 @@ async function change(wanted: { op: 'add' | 'set'; n: number } | { op: 'reset' }
   // Not the one that was open when the question was asked.
   const setId = openSetId();
   if (setId === null) return;
+  const mine = ++asked;
   const answer = await ask<CounterNumber>('POST', '/api/web/counter', { body: { setId, target: 'using', ...wanted } });
   if (openSetId() !== setId) return;
   if (!answer.ok) return fail('直せませんでした（通信を確かめてください）');
+  if (!isNews(mine)) return;
   const time = new Date().toLocaleTimeString('ja-JP');
   show(answer.data, `✓ 「${nameOf(answer.data)}」の数字を ${withCommas(answer.data.value)} にしました\u3000${time}`);
 }
