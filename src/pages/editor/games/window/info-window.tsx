@@ -1,6 +1,7 @@
 import { useEffect } from 'preact/hooks';
 import { GuideLink } from '../../frame/guide-link.tsx';
 import { place } from '../../frame/place.ts';
+import { topTab } from '../../frame/tabs.ts';
 import { Badge, Button, Icon, LinkButton, Window } from '../../ui/index.ts';
 import { type Choice, type GameCard, type GP_WHERE, gpPopOf, gpRecentAdd, isOnTrial, standingOf } from '../cards.ts';
 import { games, gpPopRead, ownSetsOf, popularity } from '../catalogue.ts';
@@ -26,6 +27,8 @@ export function InfoWindow({ card, wrong, onMade }: InfoWindowProps) {
   const [only, ...others] = tpls;
   const isSingle = others.length === 0;
   const made = isSingle ? `「${only?.name || name}」` : `「${name}」のセット`;
+  const inGuide = topTab.value?.name === 'home' && 'ができます（はじめにの画面のまま）';
+  const result = onMade ? inGuide : 'ができて開きます';
   const guide = guidePageOf(card);
   return (
     <Window
@@ -57,11 +60,7 @@ export function InfoWindow({ card, wrong, onMade }: InfoWindowProps) {
       foot={
         <>
           <p class="game-outcome">
-            <span>
-              {only
-                ? `押すと「アクションセット」に${made}${onMade ? 'ができます（はじめにの画面のまま）' : 'ができて開きます'}。`
-                : open?.note}
-            </span>
+            <span>{only ? result && `押すと「アクションセット」に${made}${result}。` : open?.note}</span>
             {/* In the same place, so that the button stays under the hand. */}
             {wrong ? (
               <span class="field-wrong" role="alert">
