@@ -24,9 +24,12 @@ const LANGUAGES = languageScripts({ AUTH_UI_LANG: '', PROGRAM_DIR: ROOT });
 /** What only the site's pages load. Its tabs come before the editor starts. */
 const OWN = `<link rel="stylesheet" href="/editor/studio-site.css">${STAND_IN_SCRIPTS}${scriptsOf(['studio-site'])}`;
 const OWN_TABS = scriptsOf(['studio-site-tabs']);
-const OTHER_WAYS = ['Apple', 'Discord']
-  .map((name) => `<a class="button button-normal" href="/auth/${name.toLowerCase()}/web">${name}でログイン</a>`)
-  .join('');
+/** They lead back to the page on which they stand. */
+const otherWays = (page: string) =>
+  ['Apple', 'Discord']
+    .map((name) => `/auth/${name.toLowerCase()}?returnTo=${encodeURIComponent(page)}">${name}`)
+    .map((way) => `<a class="button button-normal" href="${way}でログイン</a>`)
+    .join('');
 
 /** The editor as the streamer opens it at the site, in any browser. */
 export function mountEditorPages(open: Router, data: StreamerData, token: string, games: readonly MultiGame[]): void {
@@ -35,7 +38,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
     return {
       __WE_USERNAME: '',
       STUDIO_GUEST: isGuest,
-      STUDIO_LX: OTHER_WAYS,
+      STUDIO_LX: otherWays(request.path),
       STUDIO_REAL: REAL_PROJECTS,
       ...(!isGuest && { STUDIO_APP_LAUNCH: signInAddress(token) }),
       STUDIO_SITE_ORIGIN: siteOf(request),

@@ -20,7 +20,7 @@ export function mountSignIn({ open, token, keepWhatGuestMade }: Site): void {
     if (visitorOf(request.get('cookie'), token) === 'guest') keepWhatGuestMade();
     return response.cookie(COOKIE, token, LASTS);
   };
-  open.get('/auth/:way/web', (request, response) => {
+  open.get(['/auth/:way/web', '/auth/apple', '/auth/discord'], (request, response) => {
     signIn(request, response).redirect(request.query.returnTo === '/m' ? '/m' : '/');
   });
   // In the phone's app Apple's own window asks, and the page hands over what it said.
