@@ -1,4 +1,5 @@
 import { batch, computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
+import { place } from '../frame/place.ts';
 import { markedTab, setTopTab, topTab } from '../frame/tabs.ts';
 import { remember, remembered } from '../saving/browser-storage.ts';
 import { type Answer, ask } from '../saving/request.ts';
@@ -45,7 +46,9 @@ let reread: ReturnType<typeof setTimeout> | undefined;
 const openInOrder = newestWish(async (id, name) => {
   const answer = await turnToSet(id);
   if (!answer.ok) {
-    pcToast(answer.message || 'このセットを開けませんでした');
+    // It is gone, and isn't looked for at the next start. After signing out it was never the guest's.
+    if (answer.status === 404 && !isShown.peek()) remember(STORED, null);
+    if (!place.isGuest || !reopening.peek()) pcToast(answer.message || 'このセットを開けませんでした');
     return false;
   }
   batch(() => {
