@@ -9,10 +9,12 @@ const site = usePractice(async () => {
   practice.data.saveAccount('profile', { tiktokId: 'practice', kickChannel: 'practice' });
   return Object.assign(practice, { kept: AT_GAMES });
 });
+/** All of the header is in sight. */
+const WIDE = { width: 1600, height: 900 };
 const asked = (path: string) => site.practice.requests.filter((one) => one.path === path);
 
 test('a guest finds in the account panel how to get one, and after signing in the names that are his', async () => {
-  const page = await site.open('/', { width: 1280, height: 900 });
+  const page = await site.open('/', WIDE);
   const { press } = hands(page);
   const panel = page.locator('.account-panel');
   const openPanel = () => page.getByRole('button', { name: '設定', exact: true }).first().click();
@@ -35,8 +37,41 @@ test('a guest finds in the account panel how to get one, and after signing in th
   expect(await panel.locator('.guest-site').count()).toBe(0);
 });
 
+test('what a guest makes is added to what the streamer has, and takes nothing from it, also while the site is slow', async () => {
+  const { data, answer } = site.practice;
+  const looks = JSON.stringify(data.account('account_ranking'));
+  const page = await site.open('/', WIDE);
+  const { press, choose, title } = hands(page);
+  await press('オーバーレイ');
+  await page.getByText('マイ画面', { exact: true }).click();
+  await press('＋ 部品を追加 ▾');
+  await choose('ギフト一覧');
+  await page.getByText('枠1（部品1個）').waitFor();
+  await page.getByText('ランキング', { exact: true }).click();
+  for (const method of ['GET', 'PUT']) answer(`${method} /api/web/account-rankings`, { lateMs: 800 });
+  await page.getByLabel('タイトル（空で非表示）').first().fill('だれかの順位');
+  await press('配信に接続');
+  await page.getByRole('link', { name: 'Googleでログインしてつなぐ' }).click();
+
+  await page.getByRole('link', { name: 'アプリを起動' }).waitFor({ state: 'attached' });
+  for (const method of ['GET', 'PUT']) answer(`${method} /api/web/account-rankings`, null);
+  expect(JSON.stringify(data.account('account_ranking'))).toBe(looks);
+  const screens = data.rows('my_screen').map(({ items }) => (items as unknown[]).length);
+  expect(screens).toEqual([3, 3, 1]);
+
+  // Whoever comes next isn't told of the set that was open.
+  await press('ゲーム');
+  await hands(page).openSet('はじめてのマイクラ耐久（5勝で終われる）');
+  await expect.poll(title).toBe('はじめてのマイクラ耐久（5勝で終われる）');
+  await page.getByRole('button', { name: '設定', exact: true }).first().click();
+  await page.getByRole('link', { name: 'ログアウト' }).click();
+  await expect.poll(title).toBe('アクションセット');
+  expect(await hands(page).news()).toBe('');
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('qvr-openset'))).toBe(null);
+});
+
 test('what a guest writes gets to the operators, who are told what it is', async () => {
-  const page = await site.open('/', { width: 1280, height: 900 });
+  const page = await site.open('/', WIDE);
   const { press, choose, news } = hands(page);
   await press('お問い合わせ');
   await choose('運営とのチャット');

@@ -1,6 +1,13 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { asRecord } from '../../../src/rules/values.ts';
-import { type AccountPart, createStreamerData, type SiteTable, type StreamerData } from './streamer-data.ts';
+import { MY_SCREEN_SLOTS } from '../../../src/rules/overlay/my-screen.ts';
+import { asList, asRecord } from '../../../src/rules/values.ts';
+import {
+  type AccountPart,
+  createStreamerData,
+  type SiteRow,
+  type SiteTable,
+  type StreamerData,
+} from './streamer-data.ts';
 
 /**
  * Whoever looks around without an account sees nothing of the streamer. A guest has data of his own, which begin empty,
@@ -63,11 +70,17 @@ function handOver(guest: StreamerData, streamer: StreamerData) {
 }
 
 function handOverRows(table: SiteTable, guest: StreamerData, streamer: StreamerData) {
-  // A slot has no id of its own.
-  const taken = streamer.rows(table).filter(({ id }) => id === undefined);
   for (const row of guest.rows(table)) {
-    const isTaken = taken.some(({ set_id, slot }) => set_id === row.set_id && slot === row.slot);
-    if (row.id !== undefined || !isTaken) streamer.save(table, row);
+    const slot = table === 'my_screen' ? freeSlot(streamer, row) : row.slot;
+    if (slot !== null) streamer.save(table, slot === undefined ? row : { ...row, slot });
     guest.remove(table, row);
   }
+}
+
+/** His own arrangements stay where they are. */
+function freeSlot(streamer: StreamerData, { slot, items }: SiteRow): unknown {
+  if (asList(items).length === 0) return null;
+  const taken = streamer.rows('my_screen').filter((row) => asList(row.items).length > 0);
+  const slots = [slot, ...Array(MY_SCREEN_SLOTS).keys()];
+  return slots.find((one) => !taken.some((row) => row.slot === one)) ?? null;
 }

@@ -2,6 +2,7 @@ import { batch, signal } from '@preact/signals';
 import { type ComponentType, createRef } from 'preact';
 import type { Platform } from '../../../rules/platforms.ts';
 import { boot } from '../boot.ts';
+import { saveThenGo } from '../frame/other-account.ts';
 import { place, signInFirst } from '../frame/place.ts';
 import { Button, Guarded, Icon, LinkButton, Menu, Picture } from '../ui/index.ts';
 import { ConsentBox } from './consent-box.tsx';
@@ -81,7 +82,9 @@ export function AccountButton({ onReport }: { onReport(): unknown }) {
               <LinkButton href={`${boot.STUDIO_SITE_ORIGIN}/account/delete`} outside>
                 アカウントを消す
               </LinkButton>
-              <LinkButton href="/logout">ログアウト</LinkButton>
+              <LinkButton href="/logout" onPress={saveThenGo}>
+                ログアウト
+              </LinkButton>
             </>
           )}
         </footer>

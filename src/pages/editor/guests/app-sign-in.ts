@@ -1,5 +1,7 @@
+import { showRing } from '../frame/other-account.ts';
 import { callPhone } from '../phone-app/index.ts';
 import { ask } from '../saving/request.ts';
+import { endSaves, goOnSaving } from '../saving/save-gate.ts';
 import { appAlert } from '../ui/index.ts';
 
 /**
@@ -49,14 +51,13 @@ export function takeSignInLinks(showWays: () => void): void {
 export async function signInWithPhone(provider: Provider, link?: HTMLElement): Promise<void> {
   if (isBusy) return;
   isBusy = true;
-  const ring = document.createElement('span');
-  ring.className = 'ring';
-  link?.prepend(ring);
+  const hideRing = link && showRing(link);
   const end = () => {
     isBusy = false;
-    ring.remove();
+    hideRing?.();
   };
 
+  await endSaves();
   const { ok, error } = await (provider === 'apple' ? signInWithApple() : callApp('login', { provider }));
   if (ok) {
     // With Apple the page is on its way elsewhere. Else the app sends it there, when its window has closed.
@@ -64,6 +65,7 @@ export async function signInWithPhone(provider: Provider, link?: HTMLElement): P
     return;
   }
   end();
+  goOnSaving();
   if (error !== 'cancel') void appAlert('ログインできませんでした。時間をおいてもう一度お試しください。');
 }
 

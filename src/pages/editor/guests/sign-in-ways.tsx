@@ -1,4 +1,5 @@
 import { boot } from '../boot.ts';
+import { saveThenGo } from '../frame/other-account.ts';
 import { place } from '../frame/place.ts';
 
 /** Google's mark has its own colours wherever it stands. */
@@ -24,7 +25,8 @@ const GOOGLE = [
 /** `google`: the words on Google's button, which says what it is for. */
 export function SignInWays({ google }: { google: string }) {
   return (
-    <div class="guest-ways">
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: for the links in it.
+    <div class="guest-ways" onClick={saveThenGo}>
       <a class="button guest-google" href={`/auth/google/web?returnTo=${place.onPhone ? '%2Fm' : '%2F'}`}>
         <svg class="icon" viewBox="0 0 48 48" aria-hidden="true">
           {GOOGLE.map(([colour, line]) => (

@@ -22,7 +22,26 @@ export async function flushSaves(): Promise<void> {
   await Promise.allSettled([...registered].map(async ({ flush }) => flush()));
 }
 
+const ENDING_LIMIT_MS = 5000;
+let hasEnded = false;
+
+/**
+ * Before somebody signs in or out. The page's next requests are another one's, and what it saved with them would replace
+ * his own: all goes out now, and what can't is left behind.
+ */
+export async function endSaves(): Promise<void> {
+  await Promise.race([flushSaves(), new Promise((resolve) => setTimeout(resolve, ENDING_LIMIT_MS))]);
+  hasEnded = true;
+  addEventListener('pageshow', goOnSaving, { once: true });
+}
+
+/** It has come to nothing. */
+export function goOnSaving(): void {
+  hasEnded = false;
+}
+
 /** The page is about to be gone. */
 export function leaveSaves(): void {
+  if (hasEnded) return;
   for (const { leave } of registered) leave?.();
 }
