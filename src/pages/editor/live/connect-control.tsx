@@ -10,12 +10,13 @@ import { type ButtonState, buttonState, liveSites, returningSites } from './live
 export function ConnectControl() {
   const liveNow = liveSites(live.value);
   const ready: Platform[] = place.isGuest ? ['tiktok'] : offeredSites.filter(channelOf);
-  // Without the program no gift arrives, whatever was read last.
-  const look = isServerAway.value
-    ? 'reading'
-    : place.isGuest
-      ? 'idle'
-      : buttonState(live.value, channelOf('tiktok') === undefined ? null : ready);
+  // Without the program no gift arrives, whatever was read last. What the member site has live goes on without this page.
+  const look =
+    place.inProgram && isServerAway.value
+      ? 'reading'
+      : place.isGuest
+        ? 'idle'
+        : buttonState(live.value, channelOf('tiktok') === undefined ? null : ready);
   const main = MAIN_BUTTONS[look];
   const press = usePress(() => main?.press?.());
   return (
