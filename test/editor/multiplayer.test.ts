@@ -66,7 +66,9 @@ test('a game that the editor has opened lets the streamer in and follows his rul
 
 test('a game opens in a tab that the press has opened, and a set that can not be turned to is shown all the same', async () => {
   const page = await site.open('/auth/google/web?returnTo=%2Fm', { width: 390, height: 844 });
-  const { onCard, card, news } = hands(page);
+  const { onCard, press, card, news } = hands(page);
+  await onCard('Talvessa', '新しく作る');
+  await press('一覧');
   const play = async () => {
     const [game] = await Promise.all([page.waitForEvent('popup'), onCard('Talvessa', 'プレイ')]);
     return game;
