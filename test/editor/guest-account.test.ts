@@ -24,6 +24,8 @@ test('a guest finds in the account panel how to get one, and after signing in th
 
   await panel.getByRole('button', { name: 'ログインして設定' }).nth(2).click();
   await page.getByRole('dialog', { name: 'ログインして Kick につなぐ' }).waitFor();
+  // Only a press says no.
+  await page.keyboard.press('Escape');
   await press('あとで（このまま試す）');
   // Nobody keeps anything for a guest.
   expect(asked('/api/web/storage').concat(asked('/api/web/tembrook/consent'))).toEqual([]);
@@ -68,6 +70,25 @@ test('what a guest makes is added to what the streamer has, and takes nothing fr
   await expect.poll(title).toBe('アクションセット');
   expect(await hands(page).news()).toBe('');
   await expect.poll(() => page.evaluate(() => localStorage.getItem('qvr-openset'))).toBe(null);
+});
+
+test("in the phone's app a guest sees all ways in first, and signs in with the phone's own window", async () => {
+  const page = await site.open('/', {
+    phone: true,
+    before: (opened) =>
+      opened.addInitScript("Object.defineProperty(navigator, 'userAgent', { value: 'PlumivoApp/1' })"),
+  });
+  await page.getByRole('button', { name: '設定', exact: true }).first().click();
+  await page.locator('.account-panel').getByRole('link', { name: 'Googleでログイン' }).click();
+  const prompt = page.getByRole('dialog', { name: 'ログインする' });
+  const apple = prompt.getByRole('link', { name: 'Appleでログイン' });
+  site.practice.answer('/auth/mobile/apple/nonce', { status: 503 });
+  await apple.click();
+  await page.getByText('ログインできませんでした。時間をおいてもう一度お試しください。').waitFor();
+  await hands(page).press('OK');
+  site.practice.answer('/auth/mobile/apple/nonce', null);
+  await apple.click();
+  await page.getByRole('button', { name: '読み上げの設定' }).waitFor();
 });
 
 test('what a guest writes gets to the operators, who are told what it is', async () => {

@@ -1,4 +1,5 @@
 import { PLATFORM_LABEL, PLATFORMS, type Platform } from '../../../rules/platforms.ts';
+import { SITES } from '../account/index.ts';
 import type { SignInReason } from '../frame/place.ts';
 import type { IconName } from '../ui/index.ts';
 
@@ -7,6 +8,8 @@ interface Words {
   text: string;
   button: string;
   icon: IconName;
+  /** Of a platform's mark. */
+  color?: string;
 }
 
 const REASONS: Readonly<Record<Exclude<SignInReason, Platform>, Words>> = {
@@ -70,5 +73,6 @@ export function wordsFor(reason: SignInReason): Words {
     text: '配信とつなぐにはログインが必要です。',
     button: 'Googleでログインしてつなぐ',
     icon: reason,
+    color: SITES[reason].colour,
   };
 }

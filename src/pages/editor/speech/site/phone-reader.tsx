@@ -164,8 +164,8 @@ export const phoneReader: SiteReader = {
   },
   watch: watchPacks,
   switchTo(on) {
-    tts.change({ on });
-    return follow();
+    // While nobody knows the settings, nothing was switched.
+    return tts.change({ on }) && follow();
   },
   trySample,
   stop: stopEverywhere,

@@ -11,7 +11,7 @@ interface ModalProps {
   describedby?: string;
   /** Escape, or a press that begins and ends beside it. */
   onClose(): unknown;
-  /** Before anything else is done with the key. */
+  /** Before anything else is done with the key, and in its place when the default is prevented. */
   onKey?: (event: KeyboardEvent) => void;
   children: ComponentChildren;
 }
@@ -43,7 +43,7 @@ export function Modal({ look, role = 'dialog', labelledby, describedby, onClose,
 
   const handleKey = (event: KeyboardEvent) => {
     onKey?.(event);
-    if (!isOwnKey(event, 'Escape')) return;
+    if (event.defaultPrevented || !isOwnKey(event, 'Escape')) return;
     // The page has rules of its own for this key.
     event.stopPropagation();
     event.preventDefault();
