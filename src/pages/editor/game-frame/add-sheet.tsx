@@ -4,6 +4,7 @@ import { previewAddress } from '../frame/place.ts';
 import { overlayToken } from '../frame/stream-address.tsx';
 import { appAlert, Button, Chip, Icon, Segments, Sheet } from '../ui/index.ts';
 import type { FrameEditing } from './editing.ts';
+import { alwaysShown } from './item-name.ts';
 import { type FrameEvent, type FrameItem, isOverlay } from './layout.ts';
 import { useLivePictures } from './live-pictures.ts';
 import { EVENTS, MOST_OVERLAYS, withNew } from './pile.ts';
@@ -66,7 +67,7 @@ export function AddSheet({ editing, onClose }: AddSheetProps) {
         label="出す時間"
         value={waits}
         options={[
-          { value: false, label: 'ずっと' },
+          { value: false, label: alwaysShown() },
           { value: true, label: '来たときだけ', icon: 'bolt' },
         ]}
         onChange={(wanted: boolean) => setWaits(wanted)}

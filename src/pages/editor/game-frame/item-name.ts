@@ -1,3 +1,4 @@
+import { keyedText } from '../ui/index.ts';
 import { type FrameItem, type FrameShape, isButton } from './layout.ts';
 import { shelfEntry } from './shelf/index.ts';
 
@@ -9,3 +10,6 @@ export function itemName({ id }: Pick<FrameItem, 'id'>, { name, buttons }: Frame
   const button = id.slice('btn:'.length);
   return buttons.find((one) => one.id === button)?.label ?? button;
 }
+
+/** Of an overlay that waits for nothing. Elsewhere the same word stands for another rule. */
+export const alwaysShown = () => keyedText('（いつも出す）ずっと', 'ずっと');

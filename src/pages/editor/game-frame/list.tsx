@@ -5,7 +5,7 @@ import { holdPreviews } from '../overlay-cards/previews/index.ts';
 import { Button, DragList, Icon, type IconName, JapaneseName } from '../ui/index.ts';
 import { AddSheet } from './add-sheet.tsx';
 import type { FrameEditing } from './editing.ts';
-import { itemName } from './item-name.ts';
+import { alwaysShown, itemName } from './item-name.ts';
 import { type Box, type FrameItem, fixedPlace, isButton, isOverlay, isSameBox } from './layout.ts';
 import { eventName, pileOf, reordered, scaled } from './pile.ts';
 import { shelfEntry } from './shelf/index.ts';
@@ -131,7 +131,7 @@ function Row({ item, name, order, isSelected, onOpen, onHide }: RowProps) {
               {eventName(when)}
             </span>
           ) : (
-            <span>ずっと</span>
+            <span>{alwaysShown()}</span>
           ))}
       </button>
       {isOverlay(item) && (
