@@ -4,10 +4,12 @@ import { normalizeRankings } from '../../../src/rules/overlay/account-overlay.ts
 import type { OverlayGift } from '../../../src/rules/overlay/overlay-feed.ts';
 import type { LocalOverlayPayload } from '../../../src/rules/overlay/overlay-payload.ts';
 import { metricOf } from '../../../src/rules/overlay/overlay-payload.ts';
+import { normalizeSetSettings } from '../../../src/rules/overlay/overlay-settings.ts';
 import { readPage } from '../../../src/server/lib/page.ts';
 import { overlayPageFile } from '../../../src/server/overlay/overlay-page.ts';
 import type { Site } from '../../site.ts';
 import { isForGuest } from '../data/guests.ts';
+import { visitorOf } from '../editor/visitor.ts';
 import { isProgram } from '../program.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
@@ -16,11 +18,20 @@ export const TOKEN = 'practice-overlays';
 /** And in that of a guest's, which are fed by nobody. */
 export const GUEST_TOKEN = 'practice-guest';
 
+const NOTHING_YET: Omit<LocalOverlayPayload, 'rankingSettings'> = {
+  settings: normalizeSetSettings({}),
+  actions: [],
+  metrics: { 'tiktok.uptimeSec': 0, winCurrent: 0, goalCurrent: null },
+  giftMultiplier: null,
+  viewerStats: [],
+  rankingViewers: { gift: [], like: [], comment: [] },
+};
+
 /**
  * The streamer's overlays on the member site, at "/o/<token>": the program's own pages, fed by what the program tells on
  * its realtime line.
  */
-export function mountOverlayPages({ open, app, realtime, data }: Site): void {
+export function mountOverlayPages({ open, app, realtime, data, token }: Site): void {
   // The looks of the rankings are the site's own matter.
   const looks = () => normalizeRankings(data.account('account_ranking'));
   let shown: LocalOverlayPayload | null = null;
@@ -49,6 +60,12 @@ export function mountOverlayPages({ open, app, realtime, data }: Site): void {
 
   realtime.on('connection', (socket) => {
     if (!isProgram(socket)) {
+      const { query, headers } = socket.handshake;
+      // The editor of a guest, who has no live.
+      if (!query.overlay && visitorOf(headers.cookie, token) === 'guest') {
+        socket.emit('overlay:update', NOTHING_YET);
+        return;
+      }
       socket.join('overlays');
       if (shown) socket.emit('overlay:update', shown);
       return;
