@@ -31,6 +31,13 @@ test('a first set is made on the phone, opens there, is played and deleted', asy
   phone.practice.answer('GET /api/web/sets', null);
   await tap('一覧');
 
+  // Nobody works on a set that isn't in use.
+  await page.route('**/active', (route) => route.fulfill({ status: 500, json: {} }));
+  await page.locator('.phone-set-open').tap();
+  await page.getByText('このセットに切り替えられませんでした').waitFor();
+  expect(await title()).toBe('スマホで遊ぶゲーム');
+  await page.unroute('**/active');
+
   const [game] = await Promise.all([page.waitForEvent('popup'), onSet('Corvimesh', 'プレイ')]);
   await game.waitForURL(/\/corvimesh\//);
   expect(await inPage(game, 'opener')).toBeNull();
@@ -78,4 +85,27 @@ test('phone and computer change the same set in turn: each follows the other, an
   }
   await expect.poll(async () => (await computer.ruleNames()).sort()).toEqual(rules.sort());
   expect(await page.locator('.phone-rule').count()).toBe(rules.length);
+});
+
+test('a phone is turned with a sheet open, and shows then what else can be done to the rule', async () => {
+  const { page, tap, onGame } = await openPhone();
+  await onGame('Zibblet', '新しく作る');
+  await tap('ルールを追加');
+  const name = page.getByRole('textbox', { name: /^表示名/ });
+  await name.fill('よこ向き');
+  await page.setViewportSize({ width: 844, height: 390 });
+  expect(await name.inputValue()).toBe('よこ向き');
+  await tap('追加する');
+
+  const rule = page.getByRole('article').filter({ hasText: 'よこ向き' });
+  await tap('実行', rule);
+  await page.getByText('ゲームが繋がっていません').waitFor();
+  await tap('コピー', rule);
+  await tap('削除', rule.filter({ hasText: 'のコピー' }));
+  await tap('削除する');
+  await expect.poll(() => rule.count()).toBe(1);
+  await tap('下へ', rule);
+  await page.getByText('反映しました').waitFor();
+  const rows = phone.practice.data.rows('actions').filter(({ name }) => String(name).includes('よこ向き'));
+  expect(rows).toMatchObject([{ name: 'よこ向き', sort_order: 2 }]);
 });
