@@ -5,9 +5,14 @@ const PAUSE_MS = 2000;
 
 let lastAt = 0;
 let isDue = false;
+let isFree = () => true;
 
-/** What is in view may have been changed in another window, on the phone or on the member site. */
-export function followOtherWindows(): void {
+/**
+ * What is in view may have been changed in another window, on the phone or on the member site. While `mayRefresh` says
+ * false, it stays as it is.
+ */
+export function followOtherWindows(mayRefresh = isFree): void {
+  isFree = mayRefresh;
   addEventListener('focus', refreshSoon);
   onServerEvent('streamerUpdate', refreshSoon);
   // Only the member site sends it, to its own pages.
@@ -19,6 +24,10 @@ function refreshSoon() {
   if (isDue) return;
   isDue = true;
   const refresh = () => {
+    if (!isFree()) {
+      setTimeout(refresh, PAUSE_MS);
+      return;
+    }
     isDue = false;
     lastAt = Date.now();
     refreshDrawn();

@@ -5,11 +5,13 @@ import { readStatus } from '../live/index.ts';
 import { showMobile } from '../mobile/index.ts';
 import { refreshDrawn } from '../saving/saved-record.ts';
 import { followSets } from '../sets/index.ts';
+import { topModal } from '../ui/index.ts';
 
 /** Sets are changed at the computer too, and a live begins there. */
 export function followComputer(): void {
   followSets();
-  followOtherWindows();
+  // Nothing moves below an open sheet.
+  followOtherWindows(() => topModal.peek() === null);
   document.addEventListener('visibilitychange', () => document.hidden || readSetsAnew());
   let isBack = false;
   onServerEvent('connect', () => {

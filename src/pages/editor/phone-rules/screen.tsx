@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import type { WebSet } from '../../../rules/editor/sets.ts';
 import { isFramed } from '../games/index.ts';
 import { setMarks, sets } from '../sets/index.ts';
-import { Button, Failed, Guarded, Icon, Mark, Reading, SaveState } from '../ui/index.ts';
+import { Button, Failed, Guarded, Icon, Mark, Reading, SaveState, topModal } from '../ui/index.ts';
 import type { RulesProps } from './about-rules.tsx';
 import { FrameTab } from './frame-tab.tsx';
 import { groupsOf, LookTab } from './look-tab.tsx';
@@ -29,8 +29,10 @@ export function PhoneGameScreen({ game }: { game: PhoneGame }) {
   useEffect(() => {
     chosen.value = 'rules';
     const follow = () => {
+      if (document.hidden) return;
       // Another device may have changed it. What was on its way as the page went out of sight is sent once more.
-      if (!document.hidden) void record.read().then(rules.flush);
+      if (topModal.peek()) void rules.flush();
+      else void record.read().then(rules.flush);
     };
     document.addEventListener('visibilitychange', follow);
     document.addEventListener('pointerdown', forgetNews, true);
