@@ -50,9 +50,10 @@ export function followCounters(): void {
   });
 }
 
-/** They were corrected, and nobody else will tell. */
-export function showCounters({ win, goal }: Readonly<Record<Counter, number>>): void {
-  metrics.value = { 'tiktok.uptimeSec': 0, ...metrics.peek(), winCurrent: win, goalCurrent: goal };
+/** They were corrected, and nobody else will tell. What isn't told stays. */
+export function showCounters({ win, goal }: Partial<Readonly<Record<Counter, number>>>): void {
+  const { winCurrent = 0, goalCurrent = null, ...others } = metrics.peek() ?? { 'tiktok.uptimeSec': 0 };
+  metrics.value = { ...others, winCurrent: win ?? winCurrent, goalCurrent: goal ?? goalCurrent };
 }
 
 interface Reset {

@@ -4,9 +4,12 @@ import { order, whyNot } from './order.ts';
 
 type Numbers = Record<'win' | 'goal', number>;
 
+/** The numbers only when the site has changed them itself: the program's own are told by the program. */
 interface Corrected {
-  /** Only when the site has changed the numbers itself: the program's own are told by the program. */
-  shown?: Numbers;
+  /** As the stream shows them. */
+  shown?: Partial<Numbers>;
+  /** As they are stored: the goal is what was added to that of the looks. */
+  counters?: Numbers;
   /** The program is live, and too old to follow. */
   appStale?: boolean;
 }
@@ -22,9 +25,11 @@ async function correct(how: 'adjust' | 'reset', body: object) {
   newest += 1;
   const mine = newest;
   const answer = await order<Corrected>(`/api/web/counters/${how}`, body);
-  if (answer.ok && answer.data.shown && mine > newestShown) {
+  const { shown, counters } = answer.ok ? answer.data : {};
+  const numbers = shown ?? (counters && { win: counters.win });
+  if (numbers && mine > newestShown) {
     newestShown = mine;
-    showCounters(answer.data.shown);
+    showCounters(numbers);
   }
   return answer;
 }
