@@ -24,6 +24,8 @@ interface Names {
   __qvrLive(): Record<Platform, SiteState>;
   doToggleService(site: Platform): unknown;
   __qvrFlow: { html(): string; progress(mode: 'm'): { done: number; total: number } };
+  mobileHomeGames(): readonly { id: string; multi: boolean }[];
+  mobileOpen(game: string): void;
   homeMobileRows(): { loaded: boolean; fresh: readonly Tile[]; games: readonly Tile[] };
   homePickOpen(key: string): void;
   jaWbr(name: string): string;

@@ -6,10 +6,13 @@ export async function play(): Promise<void> {
   const { sets = [] } = answer.ok ? await answer.json() : {};
   const set = sets.find((one: { active?: boolean; webGames?: string[] }) => one.active && one.webGames?.length);
   if (!set) return;
+  const [id] = set.webGames;
+  // Several play it, each in a window of his own.
+  if (editor.mobileHomeGames().some((game) => game.id === id && game.multi)) return editor.mobileOpen(id);
   const layer = document.createElement('div');
   layer.className = 'phone-play';
   const game = document.createElement('iframe');
-  game.src = `/game-frame/${set.webGames[0]}/?token=${editor.STUDIO_OT}&set=${set.id}&auto=1`;
+  game.src = `/game-frame/${id}/?token=${editor.STUDIO_OT}&set=${set.id}&auto=1`;
   const close = document.createElement('button');
   close.type = 'button';
   close.textContent = '✕ ゲームを閉じる';
