@@ -33,7 +33,7 @@ export function OverlayCard(props: OverlayCardProps) {
   const isSought = sought.value === kind || sought.value === card;
   useEffect(() => {
     if (!isSought) return;
-    article.current?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+    if (article.current) bringIntoView(article.current);
     sought.value = null;
   }, [isSought]);
   return (
@@ -58,6 +58,25 @@ export function OverlayCard(props: OverlayCardProps) {
       <div class="overlay-card-form">{children}</div>
     </article>
   );
+}
+
+/** The forms of the cards above it come later, and push it on. */
+const SETTLES_MS = 3000;
+
+function bringIntoView(card: HTMLElement) {
+  const show = () => {
+    const isWhole = card.offsetHeight < innerHeight * 0.8;
+    card.scrollIntoView({ behavior: 'smooth', block: isWhole ? 'center' : 'start' });
+  };
+  const growth = new ResizeObserver(show);
+  growth.observe(card.parentElement ?? card);
+  const hand = new AbortController();
+  const leave = () => {
+    growth.disconnect();
+    hand.abort();
+  };
+  for (const event of ['wheel', 'pointerdown', 'keydown']) addEventListener(event, leave, { signal: hand.signal });
+  setTimeout(leave, SETTLES_MS);
 }
 
 /** Goals stand above the rankings, and favourites before both. The cards themselves never move: their previews would load again. */
