@@ -56,6 +56,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       STUDIO_GAME_FRAME: Object.keys(DECLARATIONS),
       STUDIO_MULTI_GAMES: games,
       STUDIO_ROBLOX: true,
+      __QVR_AV: { 'gift-list-core.js': 'practice' },
     };
   };
   open.get('/', (request, response) => {

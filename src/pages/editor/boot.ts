@@ -9,6 +9,13 @@ export function switchbotRoutes(): string {
   return boot.__SB_API_BASE ?? '/api/web/switchbot';
 }
 
+const HOUR_MS = 3_600_000;
+
+/** A script of the member site, whose own page knows the newest. Elsewhere a copy serves for the rest of the hour. */
+export function siteScript(path: string): string {
+  return `/${path}?v=${boot.__QVR_AV?.[path] || `h${Math.floor(Date.now() / HOUR_MS)}`}`;
+}
+
 /** A game for several players. Only the member site has them. */
 export function multiGameById(id: string): MultiGame | undefined {
   return boot.STUDIO_MULTI_GAMES?.find((game) => game.id === id);

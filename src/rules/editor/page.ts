@@ -71,6 +71,8 @@ export interface BootSettings {
   STUDIO_APP_LAUNCH?: string;
   /** The browser games that can stand on a phone's picture with overlays around them. */
   STUDIO_GAME_FRAME?: readonly string[];
+  /** The versions of its scripts, by their paths. */
+  __QVR_AV?: Readonly<Record<string, string>>;
   /** Projects of the real world. */
   STUDIO_REAL?: readonly RealProject[];
   STUDIO_SITE_ORIGIN: string;

@@ -1,4 +1,5 @@
 import type { EffectGroup, GameEffect, GameField, GameRule, GameValues } from '../../../rules/editor/browser-games.ts';
+import { siteScript } from '../boot.ts';
 
 /** The member site's gift list: a script that its games load, and the editor for its previews. */
 export interface GiftListScript {
@@ -43,14 +44,11 @@ async function load(): Promise<GiftListScript | null> {
   return site.GiftList ?? null;
 }
 
-const HOUR_MS = 60 * 60 * 1000;
-
 /** Ends when it is there, or can't be had. */
 function addScript(name: string): Promise<void> {
   return new Promise((resolve) => {
     const script = document.createElement('script');
-    // As fresh as the hour.
-    script.src = `/${name}.js?v=h${Math.floor(Date.now() / HOUR_MS)}`;
+    script.src = siteScript(`${name}.js`);
     script.onload = () => resolve();
     script.onerror = () => resolve();
     document.head.append(script);

@@ -1,12 +1,11 @@
 import type { CardDefinition } from '../../../../rules/overlay/card-definition.ts';
 import type { OverlayKind } from '../../../../rules/overlay/catalogue/kinds.ts';
+import { siteScript } from '../../boot.ts';
 
 /** What the overlays' modules register with when they load. */
 interface SiteModules {
   OverlayRuntime?: { definitionOf(kind: string): CardDefinition | undefined };
 }
-
-const HOUR_MS = 3_600_000;
 
 /**
  * The overlay's module says itself what settings it has. It is made for a page of its own, so it gets one, which nobody
@@ -15,11 +14,9 @@ const HOUR_MS = 3_600_000;
 export function readDefinition({ id, file = id }: OverlayKind): Promise<CardDefinition | null> {
   // Modules make the choice of themes from the shared list, and those of the kit are described with its parts.
   const scripts = ['_runtime', 'theme-core', ...(id.startsWith('kit-') ? ['_kit'] : []), file];
-  // So a copy serves for the rest of the hour.
-  const version = `h${Math.floor(Date.now() / HOUR_MS)}`;
   const frame = document.createElement('iframe');
   frame.hidden = true;
-  frame.srcdoc = scripts.map((name) => `<script src="/overlays/${name}.js?v=${version}"></script>`).join('');
+  frame.srcdoc = scripts.map((name) => `<script src="${siteScript(`overlays/${name}.js`)}"></script>`).join('');
   return new Promise((resolve) => {
     frame.onload = () => {
       resolve(definitionIn(frame.contentWindow as SiteModules | null, id));
