@@ -12,20 +12,29 @@ const rule = (effect: string, more: Partial<StoredRule> = {}): StoredRule => ({
 let rows: StoredRule[] = [];
 let lastId = 0;
 let answersSaves = true;
+let saves = 0;
+/** Saves wait for it. */
+let held: Promise<unknown> = Promise.resolve();
 
 beforeEach(() => {
   vi.useFakeTimers();
   rows = [rule('a', { _aid: 1 }), rule('b', { _aid: 2 })];
   lastId = 2;
   answersSaves = true;
+  saves = 0;
+  held = Promise.resolve();
   vi.stubGlobal('fetch', async (path: string, { method, body }: { method: string; body?: string }) => {
     if (method === 'GET') return answer({ rules: rows });
     if (path.endsWith('/enabled')) return answer({ success: true });
+    saves += 1;
+    await held;
     const created: { index: number; aid: number }[] = [];
     rows = (JSON.parse(body ?? '{}').rules as StoredRule[]).map((sent, index) => {
       if (sent._aid !== undefined) return sent;
       created.push({ index, aid: ++lastId });
-      return { ...sent, _aid: lastId };
+      // What is as usual isn't stored.
+      const { label, ...row } = sent;
+      return { ...row, ...(label !== sent.effect && { label }), _aid: lastId };
     });
     if (!answersSaves) throw new Error('lost');
     return answer({ created });
@@ -57,7 +66,7 @@ test('what was added, deleted and changed on a computer meanwhile is still so af
 test('a rule whose save got no answer is not made twice, and keeps its place on the page', async () => {
   const rules = await opened();
   const key = newRuleKey();
-  rules.change({ is: 'added', rule: { ...rule('new'), key }, above: 'row-1' });
+  rules.change({ is: 'added', rule: { ...rule('new', { label: 'new' }), key }, above: 'row-1' });
   answersSaves = false;
   expect(await rules.flush()).toBe(false);
   expect(rules.state.value.is).toBe('failed');
@@ -86,4 +95,33 @@ test('nothing is sent while the newest list is unknown, and a switch stays as it
   expect(await rules.flush()).toBe(false);
   expect(rules.state.value).toEqual({ is: 'failed', message: '行を保存できませんでした（HTTP 500）' });
   expect(effects()).toBe('a,b');
+});
+
+test('a page that is left in the middle of a save sends each change once, and goes on with it when it comes back', async () => {
+  const rules = await opened();
+  const add = (effect: string) =>
+    rules.change({ is: 'added', rule: { ...rule(effect), key: newRuleKey() }, above: 'row-1' });
+  let answerSave = () => {};
+  held = new Promise<void>((resolve) => {
+    answerSave = resolve;
+  });
+  add('first');
+  const saving = rules.flush();
+  await vi.waitFor(() => expect(saves).toBe(1));
+  // It is told both that it is hidden and that it is left.
+  rules.leave();
+  rules.leave();
+  const press = rules.switchRow('row-2', false);
+  await press;
+  answerSave();
+  await saving;
+  expect(rules.list.value?.map(({ effect, _off }) => `${effect}${_off ?? ''}`)).toEqual(['first', 'a', 'b1']);
+
+  add('second');
+  rules.leave();
+  rules.leave();
+  expect(await rules.flush()).toBe(true);
+  expect(saves).toBe(2);
+  expect(effects()).toBe('first,second,a,b');
+  expect(lastId).toBe(4);
 });
