@@ -25,19 +25,27 @@ export function GameFields({ declaration, values, onChange }: FieldsProps) {
           {fields
             .filter(({ group = '' }) => group === title)
             .map((field) => (
-              <div key={field.k} class="game-field">
-                <Field
-                  declaration={declaration}
-                  field={field}
-                  value={values[field.k ?? ''] ?? field.def}
-                  onChange={(value) => onChange({ [field.k ?? '']: value })}
-                />
-                {field.note && <p class="field-note">{field.note}</p>}
-              </div>
+              <NotedField key={field.k} field={field} declaration={declaration} values={values} onChange={onChange} />
             ))}
         </section>
       ))}
     </>
+  );
+}
+
+/** One of them, with what the game says about it. */
+export function NotedField({ field, declaration, values, onChange }: FieldsProps & { field: GameField }) {
+  const { k = '', def, note } = field;
+  return (
+    <div class="game-field">
+      <Field
+        declaration={declaration}
+        field={field}
+        value={values[k] ?? def}
+        onChange={(value) => onChange({ [k]: value })}
+      />
+      {note && <p class="field-note">{note}</p>}
+    </div>
   );
 }
 

@@ -2,6 +2,7 @@
 export { bringImage, chooseImage, ingestImage, keepImage } from './choose-image.ts';
 export { ImageWindow } from './image-window.tsx';
 export { loadImages, resolveActionImage, type StockImage } from './images.ts';
+export { OwnSound } from './own-sound.tsx';
 export { hearSound, stopSound } from './player.ts';
 export { followRuleSounds } from './rule-sounds.ts';
 export { editSound, type SoundEditing } from './sound-editing.ts';

@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { WebSound } from '../../../rules/editor/rules.ts';
-import { Button, chooseFile, Segments, SliderRow, TextField, Window } from '../ui/index.ts';
-import { hearSound, stopSound } from './player.ts';
+import { Button, Segments, SliderRow, TextField, Window } from '../ui/index.ts';
+import { OwnSound } from './own-sound.tsx';
+import { stopSound } from './player.ts';
 import { SoundChoice } from './sound-choice.tsx';
 import { editSound, type SaveSound, type SoundEditing } from './sound-editing.ts';
 import type { SOUND_LISTS } from './sound-lists.ts';
@@ -61,7 +62,7 @@ export function SoundWindow({ sound, onSave, onClose }: SoundWindowProps) {
         />
       </div>
       {tab === 'own' ? (
-        <OwnSound editing={editing} />
+        <OwnTab editing={editing} />
       ) : (
         <SoundChoice
           key={tab}
@@ -75,36 +76,13 @@ export function SoundWindow({ sound, onSave, onClose }: SoundWindowProps) {
   );
 }
 
-function OwnSound({ editing }: { editing: SoundEditing }) {
-  const { typed, name, volume } = editing.draft.value;
-  const url = editing.url.value;
+function OwnTab({ editing }: { editing: SoundEditing }) {
+  const { name, volume } = editing.draft.value;
   return (
     <>
-      <div class="sound-address">
-        <TextField
-          label="音源URL（http/https）"
-          placeholder="https://example.com/sound.mp3"
-          value={typed}
-          onChange={(text) => editing.change({ typed: text })}
-        />
-        <Button icon="play" disabled={!url} onPress={() => hearSound(url, volume)}>
-          試聴
-        </Button>
-      </div>
-      <div class="field">
-        <span class="field-label">またはローカルファイル</span>
-        <div class="sound-file">
-          <Button
-            onPress={async () => {
-              const file = await chooseFile('audio/mpeg, audio/wav');
-              if (file) editing.bring(file);
-            }}
-          >
-            ファイルを選択
-          </Button>
-          <UploadState editing={editing} />
-        </div>
-      </div>
+      <OwnSound editing={editing} types="audio/mpeg, audio/wav">
+        <UploadState editing={editing} />
+      </OwnSound>
       <TextField
         label="曲名（任意・未入力ならファイル名/URLから自動）"
         value={name}

@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { GameField } from '../../../rules/editor/browser-games.ts';
 import { textOf } from '../../../rules/text.ts';
-import { Field } from '../game-settings/index.ts';
+import { NotedField } from '../game-settings/index.ts';
 import { Button, keyedText } from '../ui/index.ts';
 import { AboutRules, type RulesProps, WithoutPicture } from './about-rules.tsx';
 import { Fallback } from './fallback.tsx';
@@ -72,15 +72,13 @@ export function RulesTab({ game, declaration, rules }: RulesProps) {
       {loose
         .filter(({ type }) => type !== 'effect')
         .map((field) => (
-          <div key={field.k} class="game-field">
-            <Field
-              declaration={declaration}
-              field={field}
-              value={values[field.k ?? ''] ?? field.def}
-              onChange={change(field)}
-            />
-            {field.note && <p class="field-note">{field.note}</p>}
-          </div>
+          <NotedField
+            key={field.k}
+            field={field}
+            declaration={declaration}
+            values={values}
+            onChange={game.record.change}
+          />
         ))}
       <WithoutPicture rules={rules} />
     </section>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { WebSound } from '../../../../rules/editor/rules.ts';
-import { editSound, hearSound, type SoundEditing, stopSound } from '../../media/index.ts';
-import { Button, chooseFile, Segments, Sheet, SliderRow, TextField } from '../../ui/index.ts';
+import { editSound, OwnSound, type SoundEditing, stopSound } from '../../media/index.ts';
+import { Button, Segments, Sheet, SliderRow, TextField } from '../../ui/index.ts';
 import { closeRule } from '../opened-rule.ts';
 import type { PhoneGame } from '../phone-game.ts';
 import { storedForm } from '../rule-changes.ts';
@@ -64,7 +64,13 @@ export function SoundSheet({ game, ruleKey }: SoundSheetProps) {
         ]}
         onChange={setTab}
       />
-      {tab === 'own' ? <OwnSound editing={editing} /> : <ListedSounds key={tab} list={tab} editing={editing} />}
+      {tab === 'own' ? (
+        <OwnSound editing={editing} types="audio/*">
+          <p role="status">{stateOf(editing)}</p>
+        </OwnSound>
+      ) : (
+        <ListedSounds key={tab} list={tab} editing={editing} />
+      )}
       <TextField
         label="名前"
         placeholder="一覧に出る名前"
@@ -97,40 +103,6 @@ function setSound(game: PhoneGame, key: string, sound: WebSound | null) {
   const { sound: _, ...rule } = storedForm(now);
   const named = sound && { ...sound, name: sound.name.trim() || sound.url.split('/').at(-1) || '(音源)' };
   game.rules.change({ is: 'written', key, rule: named ? { ...rule, sound: named } : rule });
-}
-
-function OwnSound({ editing }: { editing: SoundEditing }) {
-  const { typed, volume } = editing.draft.value;
-  const url = editing.url.value;
-  return (
-    <>
-      <div class="sound-address">
-        <TextField
-          label="音源URL（http/https）"
-          placeholder="https://example.com/sound.mp3"
-          value={typed}
-          onChange={(text) => editing.change({ typed: text })}
-        />
-        <Button icon="play" disabled={!url} onPress={() => hearSound(url, volume)}>
-          試聴
-        </Button>
-      </div>
-      <div class="field">
-        <span class="field-label">またはローカルファイル</span>
-        <div class="sound-file">
-          <Button
-            onPress={async () => {
-              const file = await chooseFile('audio/*');
-              if (file) editing.bring(file);
-            }}
-          >
-            ファイルを選択
-          </Button>
-          <p role="status">{stateOf(editing)}</p>
-        </div>
-      </div>
-    </>
-  );
 }
 
 function stateOf({ upload, url, draft }: SoundEditing): string {

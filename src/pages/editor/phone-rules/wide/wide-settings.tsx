@@ -1,5 +1,5 @@
 import { multiGameById } from '../../boot.ts';
-import { CopyAddress, Field } from '../../game-settings/index.ts';
+import { CopyAddress, NotedField } from '../../game-settings/index.ts';
 import { Button, CopyField, DragList } from '../../ui/index.ts';
 import { AboutRules, type RulesProps, WithoutPicture } from '../about-rules.tsx';
 import { LookTab } from '../look-tab.tsx';
@@ -32,15 +32,13 @@ export function WideSettings({ game, declaration, rules }: RulesProps) {
         {settings
           .filter(({ k, type, group }) => k && type !== 'rules' && !group)
           .map((field) => (
-            <div key={field.k} class="game-field">
-              <Field
-                declaration={declaration}
-                field={field}
-                value={values[field.k ?? ''] ?? field.def}
-                onChange={(value) => game.record.change({ [field.k ?? '']: value })}
-              />
-              {field.note && <p class="field-note">{field.note}</p>}
-            </div>
+            <NotedField
+              key={field.k}
+              field={field}
+              declaration={declaration}
+              values={values}
+              onChange={game.record.change}
+            />
           ))}
         <WithoutPicture rules={rules} />
       </section>
