@@ -35,7 +35,7 @@ export interface Site {
   open: Router;
   /** Is asked next. What lies under "/api" is only for who brings the token. */
   app: Express;
-  /** Connections that bring the token in their handshake, and overlay pages, which need none. */
+  /** Connections that bring the token in their handshake, the editor that brings its overlays', and overlay pages. */
   realtime: Server;
   /** What the streamer has built there. An edit reaches the program with its next pull. A guest is shown only his own. */
   data: StreamerData;
@@ -93,7 +93,9 @@ export async function startPracticeSite(options: {
   realtime.sockets.setMaxListeners(0);
   realtime.use(({ handshake }, next) => {
     const mayPass =
-      handshake.auth.token === token || handshake.query.overlay || visitorOf(handshake.headers.cookie, token);
+      handshake.auth.token === token ||
+      handshake.query.overlay ||
+      (handshake.auth.role === 'viewer' && [TOKEN, GUEST_TOKEN].includes(handshake.auth.overlayToken));
     next(mayPass ? undefined : new Error('unauthorized'));
   });
 

@@ -9,7 +9,6 @@ import { readPage } from '../../../src/server/lib/page.ts';
 import { overlayPageFile } from '../../../src/server/overlay/overlay-page.ts';
 import type { Site } from '../../site.ts';
 import { isForGuest } from '../data/guests.ts';
-import { visitorOf } from '../editor/visitor.ts';
 import { isProgram } from '../program.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
@@ -31,7 +30,7 @@ const NOTHING_YET: Omit<LocalOverlayPayload, 'rankingSettings'> = {
  * The streamer's overlays on the member site, at "/o/<token>": the program's own pages, fed by what the program tells on
  * its realtime line.
  */
-export function mountOverlayPages({ open, app, realtime, data, token }: Site): void {
+export function mountOverlayPages({ open, app, realtime, data }: Site): void {
   // The looks of the rankings are the site's own matter.
   const looks = () => normalizeRankings(data.account('account_ranking'));
   let shown: LocalOverlayPayload | null = null;
@@ -60,9 +59,8 @@ export function mountOverlayPages({ open, app, realtime, data, token }: Site): v
 
   realtime.on('connection', (socket) => {
     if (!isProgram(socket)) {
-      const { query, headers } = socket.handshake;
       // The editor of a guest, who has no live.
-      if (!query.overlay && visitorOf(headers.cookie, token) === 'guest') {
+      if (socket.handshake.auth.overlayToken === GUEST_TOKEN) {
         socket.emit('overlay:update', NOTHING_YET);
         return;
       }
