@@ -57,7 +57,8 @@ if (navigator.userAgent.includes('PlumivoApp')) {
   const call = async (plugin: string, method: string, options: Record<string, unknown>) => {
     const name = `${plugin} ${method}`;
     phoneAppCalls.push(name);
-    console.log('[phone app]', name, options);
+    const { token, ...told } = options;
+    console.log('[phone app]', name, told);
     const answer = CALLS[name];
     if (!answer) throw new Error(`the phone's app has no ${name}`);
     return answer(options);

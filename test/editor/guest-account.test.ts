@@ -31,7 +31,7 @@ test('a guest finds in the account panel how to get one, and after signing in th
   expect(asked('/api/web/storage').concat(asked('/api/web/tembrook/consent'))).toEqual([]);
   await panel.getByRole('link', { name: 'Googleでログイン' }).click();
 
-  await page.getByRole('link', { name: 'アプリを起動' }).waitFor();
+  await page.getByRole('button', { name: '読み上げの設定' }).waitFor();
   await openPanel();
   await panel.getByText('@practice').waitFor();
   const way = panel.getByRole('link', { name: 'アカウントを消す' });
@@ -55,7 +55,7 @@ test('what a guest makes is added to what the streamer has, and takes nothing fr
   await press('配信に接続');
   await page.getByRole('link', { name: 'Googleでログインしてつなぐ' }).click();
 
-  await page.getByRole('link', { name: 'アプリを起動' }).waitFor({ state: 'attached' });
+  await page.getByRole('button', { name: '読み上げの設定' }).waitFor();
   for (const method of ['GET', 'PUT']) answer(`${method} /api/web/account-rankings`, null);
   expect(JSON.stringify(data.account('account_ranking'))).toBe(looks);
   const screens = data.rows('my_screen').map(({ items }) => (items as unknown[]).length);

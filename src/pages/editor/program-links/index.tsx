@@ -1,9 +1,9 @@
 import type { ComponentChildren } from 'preact';
-import { boot } from '../boot.ts';
 import { registerHeaderRest } from '../frame/header-rest.tsx';
+import { canLaunch, launchProgram } from '../frame/launch-program.ts';
 import { place, signInFirst } from '../frame/place.ts';
 import { siteHref } from '../frame/site-page.ts';
-import { Button, Icon, LinkButton } from '../ui/index.ts';
+import { Button, Icon } from '../ui/index.ts';
 
 /** From the browser to the program on the streamer's computer: start it, or get it first. */
 export function startProgramLinks(): void {
@@ -36,14 +36,10 @@ function FoldedRest({ children }: { children?: ComponentChildren }) {
 function ProgramLinks() {
   return (
     <>
-      {boot.STUDIO_APP_LAUNCH ? (
-        <LinkButton href={boot.STUDIO_APP_LAUNCH}>アプリを起動</LinkButton>
-      ) : (
-        place.isGuest && (
-          <Button kind="quiet" onPress={() => signInFirst('app')}>
-            アプリを起動
-          </Button>
-        )
+      {(canLaunch || place.isGuest) && (
+        <Button kind="quiet" onPress={() => signInFirst('app') || launchProgram()}>
+          アプリを起動
+        </Button>
       )}
       <a
         class="icon-button"

@@ -1,6 +1,5 @@
-import { boot } from '../../boot.ts';
-import { place } from '../../frame/place.ts';
-import { Icon } from '../../ui/index.ts';
+import { canLaunch, launchProgram } from '../../frame/launch-program.ts';
+import { Button, Icon } from '../../ui/index.ts';
 import { Figure } from '../figure.tsx';
 
 const PACKED_FILE = '/download/file';
@@ -31,21 +30,19 @@ const BROWSERS: readonly Browser[] = [
 
 /** How the program gets onto the streamer's computer. */
 export function AppStep() {
-  const launch = place.isGuest ? undefined : boot.STUDIO_APP_LAUNCH;
   const browser = BROWSERS.find(({ mark }) => navigator.userAgent.includes(mark));
   return (
     <>
       <div class="guide-app">
         {/* It is saved, and the page stays where it is. */}
-        <a class={`button button-${launch ? 'normal' : 'main'}`} href={PACKED_FILE}>
+        <a class={`button button-${canLaunch ? 'normal' : 'main'}`} href={PACKED_FILE}>
           <Icon name="download" />
           Windows用アプリをダウンロード
         </a>
-        {launch && (
-          <a class="button button-main" href={launch}>
-            <Icon name="play" />
+        {canLaunch && (
+          <Button kind="main" icon="play" onPress={launchProgram}>
             アプリを起動
-          </a>
+          </Button>
         )}
       </div>
       <ol class="guide-download">
