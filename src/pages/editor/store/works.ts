@@ -107,7 +107,13 @@ export function tileButton(work: StoreWork, { at, me, isBusy }: Onlooker): TileB
   if (work.owned) return { does: 'showOwned', label: '✓ 手に入れた' };
   if (me !== undefined && work.shop === me) return use;
   if (isBusy) return wait;
-  return { does: 'get', label: work.price === 0 ? '無料で手に入れる' : `${priceText(work)} で手に入れる` };
+  return { does: 'get', label: getLabel(work) };
+}
+
+/** Each is a sentence of its own, or a part of it stays untranslated. */
+function getLabel({ price, plan }: StoreWork): string {
+  if (price === 0) return '無料で手に入れる';
+  return plan === 'month' ? `${yen(price)}/月 で手に入れる` : `${yen(price)} で手に入れる`;
 }
 
 /** Also one that only waits for its payment. */
