@@ -8,19 +8,25 @@ import { fingerOn } from './phone.ts';
 
 const GAME = 'corvimesh';
 const SET = 77;
+const PLAIN_SET = 78;
 
 const phone = usePractice(async () => {
   const site = await startPracticeSite({ token: 'test-token' });
   const step = { type: 'webgame', target: 'webgame', web: true, game: GAME, pick: 'shovel', amount: 1 };
-  site.data.save('sets', { id: SET, name: '宝ほり' });
-  site.data.save('actions', {
-    id: site.data.newId('actions'),
-    set_id: SET,
-    enabled: 1,
-    name: '大きなシャベル',
-    trigger_json: { type: 'gift', data: { giftName: 'Rose' } },
-    params_json: { steps: [step] },
-  });
+  for (const [id, name] of [
+    [SET, '宝ほり'],
+    [PLAIN_SET, 'ゲームだけ'],
+  ]) {
+    site.data.save('sets', { id, name });
+    site.data.save('actions', {
+      id: site.data.newId('actions'),
+      set_id: id,
+      enabled: 1,
+      name: '大きなシャベル',
+      trigger_json: { type: 'gift', data: { giftName: 'Rose' } },
+      params_json: { steps: [step] },
+    });
+  }
   return site;
 });
 
@@ -144,6 +150,25 @@ test('an item clicks into line, and a touch alone changes nothing', async () => 
   expect(await lines.getAttribute('d')).toBe('');
 });
 
+test('only a set whose overlays were opened is played with them', async () => {
+  const { page } = await openFrame();
+  const open = async (name: string) => {
+    await page.getByRole('button', { name: '一覧', exact: true }).tap();
+    await page.getByText(name).tap();
+    await page.locator('.phone-tabs').waitFor();
+  };
+  await open('ゲームだけ');
+  await open('宝ほり');
+  await page.getByRole('button', { name: 'オーバーレイ' }).tap();
+  await page.locator('.stage').waitFor();
+  await open('ゲームだけ');
+  expect(await page.locator('[aria-current=page]').innerText()).toContain('ギフトと効果');
+  // Whatever is changed is saved as one leaves.
+  await page.getByRole('button', { name: '一覧', exact: true }).tap();
+  await page.getByText('宝ほり').waitFor();
+  expect(settingsOf(phone.practice.data, GAME, PLAIN_SET, false)).not.toHaveProperty('frOn');
+});
+
 test('while a game is played on the phone, no overlay runs beside it, and "back" still leads back', async () => {
   const { page } = await openFrame();
   const frames = page.locator('.stage iframe');
@@ -190,7 +215,7 @@ test("the site's own picture screen has overlays placed around its picture", asy
   await item('game').waitFor();
   await finger.drag(item('game'), [0, -60]);
   await expect.poll(scrolled).toBeGreaterThan(0);
-  expect(await boxOf('game')).toBeUndefined();
+  expect(await boxOf('game')).toEqual(box(0, 0, 540, 960));
   await item('game').tap({ position: { x: 40, y: 200 } });
   await page.locator('.stage-name').getByText('カメラ').waitFor();
   await inPage(page, 'scrollTo(0, scrollY > 20 ? 0 : 40)');

@@ -6,10 +6,13 @@ import { drawHome } from './home.ts';
 import { editor, orSignIn } from './names.ts';
 import { play } from './play.ts';
 
+/** All that the bar shows of the editor. */
+const seen = () => JSON.stringify([editor.__qvrLive(), editor.__ttsOn()]);
+
 function PhoneBar() {
-  const [, look] = useState(0);
+  const [, look] = useState(seen);
   useEffect(() => {
-    const timer = setInterval(() => look((times) => times + 1), 1000);
+    const timer = setInterval(() => look(seen()), 1000);
     return () => clearInterval(timer);
   }, []);
   const sites = Object.entries(editor.__qvrLive()) as [Parameters<typeof editor.doToggleService>[0], Site][];
@@ -19,7 +22,7 @@ function PhoneBar() {
     const [site = 'tiktok'] =
       sites.find(([, { connected }]) => connected) ?? sites.find(([, { hasId }]) => hasId) ?? [];
     editor.doToggleService(site);
-    look((times) => times + 1);
+    look(seen());
   };
   return (
     <>

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { GameValues } from '../../../rules/editor/browser-games.ts';
-import { createHistory, type History } from '../saving/history.ts';
+import type { History } from '../saving/history.ts';
 import {
   allowedBox,
   type Box,
@@ -14,6 +14,7 @@ import {
   shownItems,
   storedItems,
 } from './layout.ts';
+import { createSteps } from './steps.ts';
 
 /** Where a layout is kept: in the settings of a set's game, or by the site's own picture screen. */
 export interface FrameHost {
@@ -51,8 +52,9 @@ export interface FrameEditing extends Pick<History<GameValues>, 'canUndo' | 'can
   change(items: readonly FrameItem[]): void;
   /** Moves one item on the stage, as far as it may go, and draws nothing else. No step, and nothing is saved. */
   preview(id: string, box: Box): void;
-  /** Takes what was previewed into the layout, and saves it. Up to the next `select` or `change` all that is one step. */
+  /** Takes what was previewed into the layout, and saves it. All that is one step, up to `endStep`, `select` or `change`. */
   savePreview(): void;
+  endStep(): void;
   /** How the game stands. It goes back to its first place there. */
   turn(frOri: Orientation): void;
   /** Everything takes its place in another layout. */
@@ -62,7 +64,7 @@ export interface FrameEditing extends Pick<History<GameValues>, 'canUndo' | 'can
 }
 
 export function createFrameEditing({ shape, values, write }: FrameHost): FrameEditing {
-  const history = createHistory<GameValues>({ mostSteps: 60 });
+  const steps = createSteps((record) => itemsOf(record, shape));
   const items = computed(() => itemsOf(values.value, shape));
   const shown = computed(() => shownItems(items.value, values.value));
   const own = shape.isGame ? 'game' : '';
@@ -73,17 +75,18 @@ export function createFrameEditing({ shape, values, write }: FrameHost): FrameEd
 
   /** Belongs to the step that is open. */
   function show(fields: GameValues) {
-    history.note(values.peek(), fields);
+    steps.note(values.peek(), { ...values.peek(), ...fields });
     write(fields);
   }
   function step(fields: GameValues) {
-    history.endStep();
+    steps.endStep();
     show(fields);
-    history.endStep();
+    steps.endStep();
   }
 
-  function go(fields: GameValues | null) {
-    if (fields) write(fields);
+  function go(way: 'undo' | 'redo') {
+    const layout = steps[way](values.peek());
+    if (layout) write({ ...layout.choices, frItems: stored(layout.items) });
   }
 
   return {
@@ -93,10 +96,11 @@ export function createFrameEditing({ shape, values, write }: FrameHost): FrameEd
     shown,
     selected: computed(() => (shown.value.some(({ id }) => id === chosen.value) ? chosen.value : own)),
     held,
-    canUndo: history.canUndo,
-    canRedo: history.canRedo,
+    canUndo: steps.canUndo,
+    canRedo: steps.canRedo,
+    endStep: steps.endStep,
     select(id) {
-      history.endStep();
+      steps.endStep();
       chosen.value = id;
     },
     change: (changed) => step({ frItems: stored(changed) }),
@@ -116,10 +120,13 @@ export function createFrameEditing({ shape, values, write }: FrameHost): FrameEd
       step({ frOri, frItems: stored(turned) });
     },
     layOut(frType) {
-      const overlays = items.peek().filter(isOverlay);
-      step({ frType, frItems: stored(newLayout({ ...values.peek(), frType }, shape, overlays)) });
+      const before = items.peek();
+      const laidOut = newLayout({ ...values.peek(), frType }, shape, before.filter(isOverlay));
+      // The hand knows where the stick is.
+      const stick = before.find(({ id }) => id === 'stick');
+      step({ frType, frItems: stored(laidOut.map((item) => (item.id === 'stick' ? (stick ?? item) : item))) });
     },
-    undo: () => go(history.undo()),
-    redo: () => go(history.redo()),
+    undo: () => go('undo'),
+    redo: () => go('redo'),
   };
 }

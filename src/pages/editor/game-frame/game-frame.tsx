@@ -1,8 +1,9 @@
 import { computed } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import type { GameValues } from '../../../rules/editor/browser-games.ts';
 import { gamePicture } from '../games/index.ts';
 import type { PhoneGame } from '../phone-rules/index.ts';
+import { Reading } from '../ui/index.ts';
 import { createFrameEditing, type FrameEditing } from './editing.ts';
 import { shapeOfGame, storedItems } from './layout.ts';
 import { StackingList } from './list.tsx';
@@ -24,16 +25,28 @@ function editingOf({ game, set, record }: PhoneGame): FrameEditing | null {
 
 /** What the phone streams: the game, and overlays around it. */
 export function GameFrame({ game }: { game: PhoneGame }) {
+  const { record } = game;
   const editing = editingOf(game);
-  return editing && game.record.value.value && <Composer game={game} editing={editing} />;
+  const [isRead, setRead] = useState(false);
+  useEffect(() => {
+    let isOpen = true;
+    // Another device may have made a layout since the set was last open here.
+    void record.read().then(() => {
+      if (!isOpen || !editing) return;
+      // Whoever opens this has the set played so from then on.
+      const frItems = storedItems(editing.values.peek(), editing.items.peek());
+      record.change({ frOn: true, frPlace: 'frame', frCtl: 'pic', frItems });
+      setRead(true);
+    });
+    return () => {
+      isOpen = false;
+    };
+  }, [editing, record]);
+  if (!editing) return null;
+  return isRead || record.value.value?.frItems ? <Composer game={game} editing={editing} /> : <Reading />;
 }
 
-function Composer({ game: { game, record, shown }, editing }: { game: PhoneGame; editing: FrameEditing }) {
-  useEffect(() => {
-    // Whoever opens this has the set played so from then on.
-    const frItems = storedItems(editing.values.peek(), editing.items.peek());
-    record.change({ frOn: true, frPlace: 'frame', frCtl: 'pic', frItems });
-  }, [editing, record]);
+function Composer({ game: { game, shown }, editing }: { game: PhoneGame; editing: FrameEditing }) {
   const { preview } = shown.value.declaration ?? {};
   const address = preview && gamePicture(preview, game.path);
   return (

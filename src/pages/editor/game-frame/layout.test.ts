@@ -32,6 +32,8 @@ test('what can be drawn of a stored layout is, with all that a newer version has
   const values = { frItems: [...broken, game, timer, timer] };
   expect(itemsOf(values, corvimesh)).toEqual([game, timer]);
   expect(storedItems(values, [game])).toEqual([game, ...broken.slice(2)]);
+  const nowhere = [{ id: 'game', box: 'left' }, timer];
+  expect(itemsOf({ frItems: nowhere }, corvimesh)).toEqual([game, timer]);
   // Upright games have their own place, whatever is stored.
   expect(itemsOf({ frItems: [game] }, quillhop)).toEqual([{ id: 'game', box: { x: 0, y: 0, w: 540, h: 960 } }]);
   for (const frItems of [undefined, [], 'x', [timer]]) {

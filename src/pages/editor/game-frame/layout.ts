@@ -120,7 +120,13 @@ export function gamePlace(values: GameValues, shape: FrameShape): Box {
  * The stored layout, as far as it can be drawn, or a first one. What a newer version put into an item stays there.
  */
 export function itemsOf(values: GameValues, shape: FrameShape): readonly FrameItem[] {
-  const stored = asList(values.frItems).flatMap(drawable);
+  const stored = asList(values.frItems).flatMap((item) => {
+    const drawn = drawable(item);
+    // The overlays around a game whose place can't be read are still good.
+    return drawn.length === 0 && isRecord(item) && item.id === 'game'
+      ? drawable({ ...item, box: gamePlace(values, shape) })
+      : drawn;
+  });
   if (!stored.some(({ id }) => id === 'game')) return newLayout(values, shape, shape.starter);
   const fixed = fixedPlace(values, shape);
   const first = new Set<string>();

@@ -8,7 +8,7 @@ import { AddSheet } from './add-sheet.tsx';
 import { createFrameEditing, type FrameEditing } from './editing.ts';
 import { itemName } from './item-name.ts';
 import type { CentrePicture } from './item-picture.tsx';
-import { type GameButton, isOverlay, type LayoutType, typeNameOf } from './layout.ts';
+import { type FrameShape, type GameButton, isOverlay, type LayoutType, storedItems, typeNameOf } from './layout.ts';
 import { shelfEntry } from './shelf/index.ts';
 import { Stage } from './stage.tsx';
 import { Tools } from './tools.tsx';
@@ -46,15 +46,21 @@ const known = new Map<string, PictureEditing>();
 function createPictureEditing(first: PictureScreen): PictureEditing {
   const screen = signal({ is: first });
   const values = computed((): GameValues => ({ ...screen.value.is.v() }));
-  const { center, centerName: name, types, defType: ownType, starter = [] } = first;
-  const shape = {
-    name,
+  const { center, defType: ownType, starter = [] } = first;
+  const shape: FrameShape = {
     isGame: center === 'game',
     orientations: [],
-    buttons: first.btns?.() ?? [],
-    types,
     ownType,
     starter: starter.flatMap((id) => shelfEntry(id) ?? []),
+    get name() {
+      return screen.value.is.centerName;
+    },
+    get buttons() {
+      return screen.value.is.btns?.() ?? [];
+    },
+    get types() {
+      return screen.value.is.types;
+    },
   };
   const readAgain = (is: PictureScreen) => {
     screen.value = { is };
@@ -85,6 +91,9 @@ export function drawPictureFrame(element: HTMLElement, screen: PictureScreen): v
   const frame = known.get(key) ?? createPictureEditing(screen);
   known.set(key, frame);
   frame.readAgain(screen);
+  const { values, items } = frame.editing;
+  // What it streams stands in these places, also before anything is changed.
+  if (element.isConnected) screen.v().frItems = storedItems(values.peek(), items.peek());
   const view = (
     <Guarded name="オーバーレイ">
       <PictureFrame key={key} {...frame} />

@@ -5,9 +5,9 @@ import { itemName } from './item-name.ts';
 import { type CentrePicture, ItemPicture } from './item-picture.tsx';
 import { type Box, fixedPlace, isButton, layerOf, placeOf, STAGE } from './layout.ts';
 import { useMeasuring, visiblePart } from './measuring.ts';
+import { overlaysRest } from './resting.ts';
 import { pictureFit, visibleBox } from './snapping.ts';
 import { type Placed, useHand } from './use-hand.ts';
-import { useResting } from './use-resting.ts';
 
 interface StageProps {
   editing: FrameEditing;
@@ -17,8 +17,12 @@ interface StageProps {
 /** The selected one lies in front of the others. */
 const FRONT = { zIndex: 1000 };
 
-/** Above it stands its name, as long as there is room. */
-const markPlace = (seen: Box) => ({ ...placeOf(seen), '--x': `${seen.x}px`, '--y': `${seen.y}px` });
+/** The name stands above its item as long as there is room. Only the name is told where, for styles pass on to all within. */
+const namePlace = ({ x, y }: Box) => ({ '--x': `${x}px`, '--y': `${y}px` });
+
+function writeStyle(element: Element | null, style: Readonly<Record<string, string>>) {
+  for (const [name, value] of Object.entries(style)) (element as HTMLElement | null)?.style.setProperty(name, value);
+}
 
 /**
  * The phone's picture in small, scaled as a whole. While a finger moves, the style of what it holds is written, and nothing is
@@ -31,7 +35,7 @@ export function Stage({ editing, centre }: StageProps) {
   const stage = useRef<HTMLDivElement>(null);
   /** Of the picture at the centre, as far as it has loaded. */
   const ratio = useSignal<{ of: string; is: number } | null>(null);
-  const isResting = useResting();
+  const isResting = overlaysRest().value;
 
   function partOf({ id, box }: Placed) {
     const isFitted = id === 'game' && centre.isWhole && ratio.value?.of === centre.address;
@@ -55,8 +59,10 @@ export function Stage({ editing, centre }: StageProps) {
       if (!item) return;
       for (const element of stage.current?.querySelectorAll<HTMLElement>('[data-id]') ?? []) {
         if (element.dataset.id !== item.id) continue;
-        const place = element.matches('.stage-mark') ? markPlace(seenOf(item)) : placeOf(item.box);
-        for (const [name, value] of Object.entries(place)) element.style.setProperty(name, value);
+        const isMark = element.matches('.stage-mark');
+        const place = isMark ? seenOf(item) : item.box;
+        writeStyle(element, placeOf(place));
+        if (isMark) writeStyle(element.firstElementChild, namePlace(place));
       }
     }),
   );
@@ -124,8 +130,10 @@ export function Stage({ editing, centre }: StageProps) {
           <path d={hand.lines} />
         </svg>
         {marked && (
-          <div key={marked.id} data-id={marked.id} class="stage-mark" style={markPlace(seenOf(marked))}>
-            <span class="stage-name">{itemName(marked, shape)}</span>
+          <div key={marked.id} data-id={marked.id} class="stage-mark" style={placeOf(seenOf(marked))}>
+            <span class="stage-name" style={namePlace(seenOf(marked))}>
+              {itemName(marked, shape)}
+            </span>
             {!isLoose(marked.id) && <span class="stage-handle" />}
           </div>
         )}

@@ -48,6 +48,7 @@ export function useHand(editing: FrameEditing, { canTake, partOf }: HandOptions)
       const shown = editing.shown.peek();
       const item = shown.find((one) => one.id === id);
       if (!item || hand.current || !canTake(id)) return;
+      currentTarget.setPointerCapture(pointerId);
       hand.current = {
         item,
         sizes: touched.matches('.stage-handle'),
@@ -55,7 +56,6 @@ export function useHand(editing: FrameEditing, { canTake, partOf }: HandOptions)
         start: { x, y, scale: currentTarget.getBoundingClientRect().width / STAGE.w },
         others: shown.filter((one) => one !== item).map(seenOf),
       };
-      currentTarget.setPointerCapture(pointerId);
       holdPreviews(true);
       editing.select(id);
     },
@@ -86,6 +86,7 @@ export function useHand(editing: FrameEditing, { canTake, partOf }: HandOptions)
 function letGo(editing: FrameEditing) {
   holdPreviews(false);
   editing.savePreview();
+  editing.endStep();
 }
 
 /** Those at the edges are seen, too. */

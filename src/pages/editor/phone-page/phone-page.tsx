@@ -10,12 +10,16 @@ import { SetSheet } from './set-sheet.tsx';
 export function PhonePage() {
   const game = phoneGame.value;
   const isOpen = game !== null;
+  // Each begins at its first tab.
+  const key = `${game?.game.id} ${game?.set?.id}`;
   // Whoever comes back to the list finds it as it is by then.
   useEffect(() => (isOpen ? readSetsAnew : undefined), [isOpen]);
   return (
     <main class="phone-page">
       <div class={`tally tally-${tally.value}`} />
-      <Guarded name="モバイル">{game ? <PhoneGameScreen game={game} /> : <MobileTab SetMenu={SetSheet} />}</Guarded>
+      <Guarded name="モバイル">
+        {game ? <PhoneGameScreen key={key} game={game} /> : <MobileTab SetMenu={SetSheet} />}
+      </Guarded>
     </main>
   );
 }
