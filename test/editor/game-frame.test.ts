@@ -103,7 +103,7 @@ test('what a finger moves and sizes stands there on the streamed page too, and n
   })()`,
   );
   await finger.drag(item('goal-like'), [40, -60], async () => {
-    expect(await inPage(page, '[...drawn]')).toEqual(['goal-like']);
+    expect(await inPage(page, '[...drawn]')).toEqual(['goal-like', 'stage-name']);
   });
   const moved = about(100 + 40 * scale, 600 - 60 * scale, 200, 120);
   await expect.poll(() => boxOf('goal-like')).toEqual(moved);
