@@ -7,7 +7,6 @@ import { asList } from '../../../src/rules/values.ts';
 import { featureSettings, readEditor } from '../../../src/server/lib/editor-page.ts';
 import { languageScripts } from '../../../src/server/lib/language-scripts.ts';
 import { signInAddress } from '../account/sign-in-page.ts';
-import { siteOf } from '../answers.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { DECLARATIONS } from '../games/browser-games/declarations.ts';
 import { GUEST_TOKEN, TOKEN } from '../overlays/overlay-pages.ts';
@@ -41,7 +40,6 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       STUDIO_LX: otherWays(request.path),
       STUDIO_REAL: REAL_PROJECTS,
       ...(!isGuest && { STUDIO_APP_LAUNCH: signInAddress(token) }),
-      STUDIO_SITE_ORIGIN: siteOf(request),
       STUDIO_OT: isGuest ? GUEST_TOKEN : TOKEN,
       STUDIO_ME: {
         email: isGuest ? '' : 'practice@example.com',

@@ -4,6 +4,11 @@ import type { BootSettings } from '../../rules/editor/page.ts';
 /** The page's boot settings. Nobody else reads them. */
 export const boot = globalThis as unknown as Readonly<BootSettings>;
 
+/** The member site's own address. Its own page stands there, and needn't name it. */
+export function siteOrigin(): string {
+  return boot.STUDIO_SITE_ORIGIN || location.origin;
+}
+
 /** The routes for what rules and rooms need of SwitchBot. The member site's own page needn't name them. */
 export function switchbotRoutes(): string {
   return boot.__SB_API_BASE ?? '/api/web/switchbot';

@@ -75,7 +75,8 @@ export interface BootSettings {
   __QVR_AV?: Readonly<Record<string, string>>;
   /** Projects of the real world. */
   STUDIO_REAL?: readonly RealProject[];
-  STUDIO_SITE_ORIGIN: string;
+  /** The member site's address. Its own page doesn't name it. */
+  STUDIO_SITE_ORIGIN?: string;
   /** Stands in the addresses of framed overlays: on the member site the streamer's token, in the program any word. */
   STUDIO_OT: string;
   /** The routes for what the rule window offers of SwitchBot. Without it the member site's. */

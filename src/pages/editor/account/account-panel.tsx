@@ -1,7 +1,7 @@
 import { batch, signal } from '@preact/signals';
 import { type ComponentType, createRef } from 'preact';
 import type { Platform } from '../../../rules/platforms.ts';
-import { boot } from '../boot.ts';
+import { boot, siteOrigin } from '../boot.ts';
 import { saveThenGo } from '../frame/other-account.ts';
 import { place, signInFirst } from '../frame/place.ts';
 import { Button, Guarded, Icon, LinkButton, Menu, Picture } from '../ui/index.ts';
@@ -79,7 +79,7 @@ export function AccountButton({ onReport }: { onReport(): unknown }) {
             </Button>
           ) : (
             <>
-              <LinkButton href={`${boot.STUDIO_SITE_ORIGIN}/account/delete`} outside>
+              <LinkButton href={`${siteOrigin()}/account/delete`} outside>
                 アカウントを消す
               </LinkButton>
               <LinkButton href="/logout" onPress={saveThenGo}>

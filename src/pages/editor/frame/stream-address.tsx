@@ -1,12 +1,12 @@
 import { signal } from '@preact/signals';
-import { boot } from '../boot.ts';
+import { boot, siteOrigin } from '../boot.ts';
 import { isSiteAway } from '../saving/line.ts';
 import { ask } from '../saving/request.ts';
 import { Button, CopyField, Icon } from '../ui/index.ts';
 import { place } from './place.ts';
 
 /** Where the streaming software finds the overlays, on whatever computer it runs: at the member site. */
-const viewUrl = signal(place.inProgram || !boot.STUDIO_OT ? '' : `${boot.STUDIO_SITE_ORIGIN}/o/${boot.STUDIO_OT}`);
+const viewUrl = signal(place.inProgram || !boot.STUDIO_OT ? '' : `${siteOrigin()}/o/${boot.STUDIO_OT}`);
 
 /** What the streamer can do about it. */
 export function noStreamAddress(): string {

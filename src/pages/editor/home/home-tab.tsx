@@ -1,4 +1,4 @@
-import { boot } from '../boot.ts';
+import { boot, siteOrigin } from '../boot.ts';
 import { siteHref } from '../frame/site-page.ts';
 import { Button, Guarded, Icon, JA_VIEWER, ListLink, ListRow, NewsDot } from '../ui/index.ts';
 import { type HomeView, homeView, homeViews, setHomeView } from './views.ts';
@@ -45,7 +45,7 @@ function SideList({ shown }: { shown: HomeView | null }) {
       </ListLink>
       {partner && row(partner)}
       {!partner && boot.STUDIO_PARTNER && (JA_VIEWER() || !boot.STUDIO_PARTNER_ENTRY) && (
-        <ListLink icon="users" href={`${boot.STUDIO_SITE_ORIGIN}/partner/status`}>
+        <ListLink icon="users" href={`${siteOrigin()}/partner/status`}>
           パートナー
         </ListLink>
       )}

@@ -1,4 +1,4 @@
-import { boot } from '../boot.ts';
+import { siteOrigin } from '../boot.ts';
 import { place } from '../frame/place.ts';
 import { overlayToken } from '../frame/stream-address.tsx';
 import { cardOfWebGame, GameOffer, webGames } from '../games/index.ts';
@@ -58,7 +58,7 @@ function WayToPhone() {
         <h2>スマホで開く</h2>
         <p>スマホのカメラでこのコードを読み取ると、モバイルの画面がスマホで開きます。</p>
         <p>ゲームの設定・プレイはスマホから。</p>
-        <CopyField label="スマホで開くURL" button="リンクをコピー" value={`${boot.STUDIO_SITE_ORIGIN}/m`} />
+        <CopyField label="スマホで開くURL" button="リンクをコピー" value={`${siteOrigin()}/m`} />
       </div>
     </section>
   );

@@ -1,4 +1,4 @@
-import { boot } from '../boot.ts';
+import { siteOrigin } from '../boot.ts';
 
 /** The games that have a square picture at the member site. */
 const TILES = ['minecraft', 'roblox', 'quakefold', 'quillhop', 'corvimesh', 'counter', 'talvessa', 'selvedge'];
@@ -13,5 +13,5 @@ export function gameArt(name: string): string {
 
 /** A picture's address as the member site gives it. What the program passes on itself stays. */
 export function siteAddress(address: string): string {
-  return /^\/(?!api\/web\/|\/)/.test(address) ? boot.STUDIO_SITE_ORIGIN + address : address;
+  return /^\/(?!api\/web\/|\/)/.test(address) ? siteOrigin() + address : address;
 }

@@ -1,14 +1,14 @@
-import { boot } from '../boot.ts';
+import { siteOrigin } from '../boot.ts';
 
 /** Pictures come from the member site itself, and need no sign-in. */
 export function siteUrl(path: string | null | undefined): string | null {
-  return path ? boot.STUDIO_SITE_ORIGIN + path : null;
+  return path ? siteOrigin() + path : null;
 }
 
 /** Null for what is no web page. A creator can write any address. */
 export function webAddress(address: string): string | null {
-  if (!address || !URL.canParse(address, boot.STUDIO_SITE_ORIGIN)) return null;
-  const { protocol, href } = new URL(address, boot.STUDIO_SITE_ORIGIN);
+  if (!address || !URL.canParse(address, siteOrigin())) return null;
+  const { protocol, href } = new URL(address, siteOrigin());
   return /^https?:$/.test(protocol) ? href : null;
 }
 

@@ -1,4 +1,4 @@
-import { boot } from '../../boot.ts';
+import { siteOrigin } from '../../boot.ts';
 import { overlayToken } from '../../frame/stream-address.tsx';
 import { flushSaves } from '../../saving/save-gate.ts';
 import { appAlert } from '../../ui/index.ts';
@@ -10,13 +10,13 @@ import { appAlert } from '../../ui/index.ts';
 
 /** `path`: "/quillhop/". */
 export function maskedAddress(path: string, token = overlayToken()): string {
-  return boot.STUDIO_SITE_ORIGIN + path + (token && `?token=${token.slice(0, 4)}${'•'.repeat(12)}`);
+  return siteOrigin() + path + (token && `?token=${token.slice(0, 4)}${'•'.repeat(12)}`);
 }
 
 /** `onPc`: its gift list looks as it was set up here, and not on the phone. */
 export function realAddress(path: string, { onPc = false } = {}, token = overlayToken()): string {
   const query = [token && `token=${encodeURIComponent(token)}`, onPc && 'dev=pc'].filter(Boolean).join('&');
-  return boot.STUDIO_SITE_ORIGIN + path + (query && `?${query}`);
+  return siteOrigin() + path + (query && `?${query}`);
 }
 
 /** The token comes some seconds after the start. A game without one would open, and get no gift. */

@@ -1,6 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import { NEWS_ID } from '../../../../rules/editor/season-news.ts';
-import { boot } from '../../boot.ts';
+import { siteOrigin } from '../../boot.ts';
 import { remember, remembered } from '../../saving/browser-storage.ts';
 import { ask } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
@@ -22,7 +22,7 @@ const BUILT_IN = readNews([
 ]);
 
 const file = createStore(async () => {
-  const answer = await ask<{ items?: unknown }>('GET', `${boot.STUDIO_SITE_ORIGIN}/news.json`);
+  const answer = await ask<{ items?: unknown }>('GET', `${siteOrigin()}/news.json`);
   if (!answer.ok) return answer;
   const items = readNews(answer.data.items);
   return items.length > 0 ? { ...answer, data: items } : { ...answer, ok: false, data: {} };
