@@ -50,3 +50,21 @@ test('no name pushes buttons out of view', async () => {
   await press('演出');
   await expectAllInView(LONG);
 });
+
+test('no name makes the phone page wider than the phone', async () => {
+  const { data, url } = studio.practice.site;
+  const set = data.rows('sets').find(({ name }) => name === '雑談のときの荒ぶるニワトリ') ?? expect.fail();
+  const [rule] = data.rows('actions').filter(({ set_id }) => set_id === set.id);
+  const steps = [{ type: 'webgame', game: 'quillhop', pick: LONG }];
+  const sound = { url: '/wa/1.mp3', name: LONG };
+  const trigger = { type: 'gift', data: { giftName: LONG } };
+  data.save('actions', { ...rule, name: `${LONG}!`, trigger_json: trigger, params_json: { steps, sound } });
+
+  const page = await studio.open(`${url}/auth/google/web?returnTo=/m`, { phone: true });
+  await page.getByText(set.name as string).tap();
+  await page.getByText(LONG).first().waitFor();
+  expect(await inPage(page, 'innerWidth')).toBe(390);
+  await page.locator('.phone-rule-open').first().tap();
+  await page.getByText('メモ（自分用）').waitFor();
+  expect(await inPage(page, CUT)).toEqual([]);
+});

@@ -32,6 +32,12 @@ export function SoundSheet({ game, ruleKey }: SoundSheetProps) {
     },
     [editing],
   );
+  const save = async () => {
+    const isEmpty = () => !editing.url.value && editing.upload.value?.is !== 'sending';
+    // An emptied field takes no sound away: there is a button for that.
+    if (isEmpty()) editing.change({ typed: findRule(game, ruleKey)?.sound?.url ?? '' });
+    return isEmpty() || editing.save();
+  };
   const closeAfter = (save: () => Promise<boolean>) => async () => {
     if (await save()) closeRule();
   };
@@ -48,7 +54,7 @@ export function SoundSheet({ game, ruleKey }: SoundSheetProps) {
           <Button kind="quiet" onPress={closeRule}>
             キャンセル
           </Button>
-          <Button kind="main" busy={editing.isSaving.value} onPress={closeAfter(editing.save)}>
+          <Button kind="main" busy={editing.isSaving.value} onPress={closeAfter(save)}>
             保存
           </Button>
         </>

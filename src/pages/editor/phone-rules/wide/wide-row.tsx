@@ -55,10 +55,10 @@ export function WideRow({ rule, order, game, declaration }: WideRowProps) {
         <Button
           kind="quiet"
           icon="speaker"
-          title={sound ? '音を変える' : '音を追加'}
+          title={sound?.url ? '音を変える' : '音を追加'}
           onPress={() => refuseLocked(rule) || openSound(key)}
         >
-          {sound ? <span dir="ltr">{`${sound.volume}%`}</span> : '追加'}
+          {sound?.url ? <span dir="ltr">{`${sound.volume ?? 100}%`}</span> : '追加'}
         </Button>
         <IconButton icon="copy" label="コピー" onPress={() => copyRule({ game, declaration, key })} />
         <IconButton danger icon="trash" label="削除" onPress={() => refuseLocked(rule) || removeRule({ game, key })} />
