@@ -100,9 +100,21 @@ test('one press connects every site, and the button tells the truth after a fail
   await expect.poll(() => button(page)).toBe('配信に接続');
   expect(await editor.news()).not.toContain(DROPPED);
 
-  // The streamer goes live with the phone meanwhile: nothing more is connected beside it.
   tiktok.signs = 'never';
-  const isAsked = page.waitForResponse('**/api/live/connect');
+  let isAsked = page.waitForResponse('**/api/live/connect');
+  await press('配信に接続');
+  await isAsked;
+  // Who leaves out a site that comes later keeps the one that is being connected.
+  await press('配信サイトを設定');
+  await page.getByRole('listitem').filter({ hasText: 'Kick' }).getByRole('button').click();
+  await expect.poll(editor.news).toContain('つなぐのをやめました');
+  expect(await button(page)).toContain('接続中…');
+  await press('配信サイトを設定');
+  await page.getByRole('listitem').filter({ hasText: 'TikTok' }).getByRole('button').click();
+  await expect.poll(() => button(page)).toBe('配信に接続');
+
+  // The streamer goes live with the phone meanwhile: nothing more is connected beside it.
+  isAsked = page.waitForResponse('**/api/live/connect');
   await press('配信に接続');
   await isAsked;
   studio.practice.site.realtime.emit('app:stop-tiktok');

@@ -187,6 +187,13 @@ const ENTER_NAME: Readonly<Record<Platform, string>> = {
 };
 
 export async function stopConnecting(pressed?: Platform): Promise<void> {
+  const { queue } = state.value;
+  if (pressed && queue.includes(pressed)) {
+    // Its turn hasn't come, and the one whose turn it is goes on.
+    become({ ...state.value, queue: queue.filter((site) => site !== pressed) });
+    pcToast('つなぐのをやめました');
+    return;
+  }
   const sites = toGiveUp(state.value, pressed);
   if (sites) await disconnect(sites, 'つなぐのをやめました');
 }
