@@ -80,7 +80,10 @@ test("in the phone's app a guest sees all ways in first, and signs in with the p
   });
   await page.getByRole('button', { name: '設定', exact: true }).first().click();
   await page.locator('.account-panel').getByRole('link', { name: 'Googleでログイン' }).click();
+  // The site's own scripts may ask as well.
+  await page.evaluate("__qvrGuestLogin('vote'); __qvrGuestLogin('login')");
   const prompt = page.getByRole('dialog', { name: 'ログインする' });
+  expect(await prompt.evaluate((shown) => shown.matches(':modal'))).toBe(true);
   const apple = prompt.getByRole('link', { name: 'Appleでログイン' });
   site.practice.answer('/auth/mobile/apple/nonce', { status: 503 });
   await apple.click();

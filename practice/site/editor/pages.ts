@@ -23,11 +23,14 @@ const LANGUAGES = languageScripts({ AUTH_UI_LANG: '', PROGRAM_DIR: ROOT });
 /** What only the site's pages load. Its tabs come before the editor starts. */
 const OWN = `<link rel="stylesheet" href="/editor/studio-site.css">${STAND_IN_SCRIPTS}${scriptsOf(['studio-site'])}`;
 const OWN_TABS = scriptsOf(['studio-site-tabs']);
-/** They lead back to the page on which they stand. */
-const otherWays = (page: string) =>
+/** They lead back to the page on which they stand, and speak as the browser does. */
+const otherWays = (request: Request) =>
   ['Apple', 'Discord']
-    .map((name) => `/auth/${name.toLowerCase()}?returnTo=${encodeURIComponent(page)}">${name}`)
-    .map((way) => `<a class="button button-normal" href="${way}でログイン</a>`)
+    .map((name) => {
+      const address = `/auth/${name.toLowerCase()}?returnTo=${encodeURIComponent(request.path)}`;
+      const label = request.acceptsLanguages('en', 'ja') === 'ja' ? `${name}でログイン` : `Log in with ${name}`;
+      return `<a class="button button-normal" href="${address}">${label}</a>`;
+    })
     .join('');
 
 /** The editor as the streamer opens it at the site, in any browser. */
@@ -37,7 +40,7 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
     return {
       __WE_USERNAME: '',
       STUDIO_GUEST: isGuest,
-      STUDIO_LX: otherWays(request.path),
+      STUDIO_LX: otherWays(request),
       STUDIO_REAL: REAL_PROJECTS,
       ...(!isGuest && { STUDIO_APP_LAUNCH: signInAddress(token) }),
       STUDIO_OT: isGuest ? GUEST_TOKEN : TOKEN,

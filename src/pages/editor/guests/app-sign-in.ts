@@ -1,7 +1,7 @@
 import { showRing } from '../frame/other-account.ts';
 import { callPhone } from '../phone-app/index.ts';
 import { ask } from '../saving/request.ts';
-import { endSaves, goOnSaving } from '../saving/save-gate.ts';
+import { endSaves } from '../saving/save-gate.ts';
 import { appAlert } from '../ui/index.ts';
 
 /**
@@ -65,7 +65,6 @@ export async function signInWithPhone(provider: Provider, link?: HTMLElement): P
     return;
   }
   end();
-  goOnSaving();
   if (error !== 'cancel') void appAlert('ログインできませんでした。時間をおいてもう一度お試しください。');
 }
 

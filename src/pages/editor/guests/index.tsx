@@ -13,7 +13,8 @@ export function startGuests(): void {
     box.remove();
   };
   const askGuest = (reason: SignInReason) => {
-    document.body.append(box);
+    // Moved, it would no longer lie over the page.
+    if (!box.isConnected) document.body.append(box);
     render(<SignInPrompt reason={reason} onClose={close} />, box);
   };
   registerSignIn(askGuest);

@@ -32,11 +32,11 @@ let hasEnded = false;
 export async function endSaves(): Promise<void> {
   await Promise.race([flushSaves(), new Promise((resolve) => setTimeout(resolve, ENDING_LIMIT_MS))]);
   hasEnded = true;
-  addEventListener('pageshow', goOnSaving, { once: true });
+  // Whoever goes on in this page hasn't left it.
+  for (const press of ['pointerdown', 'keydown']) addEventListener(press, goOnSaving, { capture: true, once: true });
 }
 
-/** It has come to nothing. */
-export function goOnSaving(): void {
+function goOnSaving() {
   hasEnded = false;
 }
 
