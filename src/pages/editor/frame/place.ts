@@ -33,9 +33,12 @@ function isInStoreApp(): boolean {
   return isFirst || rememberedHere(NAME) === 'android';
 }
 
-/** An overlay's page as the editor frames it. `query` says which, and how: "?view=smart-bar&preview=1". */
+/**
+ * An overlay's page as the editor frames it. `query` says which, and how: "?view=smart-bar&preview=1". Empty for whoever
+ * has no overlays at the member site.
+ */
 export function previewAddress(query: string): string {
-  return `/o/${boot.STUDIO_OT}${query}`;
+  return boot.STUDIO_OT ? `/o/${boot.STUDIO_OT}${query}` : '';
 }
 
 /** What a guest has pressed that needs an account: a site to connect, or one of these. */
