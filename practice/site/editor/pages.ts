@@ -42,13 +42,15 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
       STUDIO_GUEST: isGuest,
       STUDIO_LX: otherWays(request),
       STUDIO_REAL: REAL_PROJECTS,
-      ...(!isGuest && { STUDIO_APP_LAUNCH: signInAddress(token) }),
+      ...(!isGuest && {
+        STUDIO_APP_LAUNCH: signInAddress(token),
+        STUDIO_ME: {
+          email: 'practice@example.com',
+          tiktokId: String(data.account('profile').tiktokId ?? ''),
+          avatarUrl: '',
+        },
+      }),
       STUDIO_OT: isGuest ? GUEST_TOKEN : TOKEN,
-      STUDIO_ME: {
-        email: isGuest ? '' : 'practice@example.com',
-        tiktokId: String(data.account('profile').tiktokId ?? ''),
-        avatarUrl: '',
-      },
       STUDIO_GIFT_REGION: 'JP',
       ...featureSettings((feature) => data.features[feature] === true),
       STUDIO_PARTNER_IN: isPartner(data),

@@ -81,7 +81,8 @@ export interface BootSettings {
   STUDIO_OT: string;
   /** The routes for what the rule window offers of SwitchBot. Without it the member site's. */
   __SB_API_BASE?: '/api/switchbot' | '/api/web/switchbot';
-  STUDIO_ME: { email: string; tiktokId: string; avatarUrl: string };
+  /** A guest has none. */
+  STUDIO_ME?: { email: string; tiktokId: string; avatarUrl: string };
   /** Two capital letters, or empty. */
   STUDIO_GIFT_REGION: string;
   /** Which features the account has. */

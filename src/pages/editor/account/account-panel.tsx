@@ -54,7 +54,7 @@ export function AccountButton({ onReport }: { onReport(): unknown }) {
       <div class="account-panel">
         <header class="account-head">
           <Face />
-          <strong data-no-i18n>{boot.STUDIO_ME.email || '—'}</strong>
+          <strong data-no-i18n>{boot.STUDIO_ME?.email || '—'}</strong>
         </header>
         <Sites />
         <PlayerBox />

@@ -31,7 +31,7 @@ const REREAD_MS = 30_000;
 /** Null until there is news of it. */
 const face = signal<string | null>(null);
 /** The streamer's picture, or empty. */
-export const avatarUrl = computed(() => face.value ?? boot.STUDIO_ME.avatarUrl);
+export const avatarUrl = computed(() => face.value ?? (boot.STUDIO_ME?.avatarUrl || ''));
 
 export const profile: Store<Profile> = createStore(async () => {
   const answer = await ask<Profile & { avatarUrl?: string; anon?: boolean }>('GET', '/api/web/profile');
