@@ -57,7 +57,7 @@ function Words({ title, side = -1, effects, value, onChange }: WordsProps) {
       <h4 class={SIDES[side]}>{title}</h4>
       {effects.map(({ k, label }) => (
         <button key={k} type="button" class="chip" aria-pressed={k === value} onClick={() => onChange(k)}>
-          {label}
+          {label || k}
         </button>
       ))}
     </section>
@@ -123,7 +123,7 @@ function Cell({ effects, hasTier, game, value, onChange }: CellProps) {
           <span>
             <EffectPicture effect={effect} game={game} />
           </span>
-          <b>{effect.short || effect.label}</b>
+          <b>{effect.short || effect.label || effect.k}</b>
           {effect.desc && <small>{effect.desc}</small>}
         </button>
       ))}

@@ -14,11 +14,15 @@ export function effectOf({ effects = [] }: GameDeclaration, key: string): GameEf
   return effects.find(({ k }) => k === key);
 }
 
-/** A rule may name an effect that the game no longer has. */
+/** A rule may name an effect that the game no longer has, or has no word for. */
 export function shownEffect(declaration: GameDeclaration, key: string): ShownEffect {
-  const { label = key, kind } = effectOf(declaration, key) ?? {};
+  const { label, kind } = effectOf(declaration, key) ?? {};
   const side = sidesOf(declaration).findIndex(({ k }) => k === kind);
-  return { label, side: (['as', 'sb'] as const)[side] ?? 'no', mark: sidesOf(declaration)[side]?.mark ?? '' };
+  return {
+    label: label || key,
+    side: (['as', 'sb'] as const)[side] ?? 'no',
+    mark: sidesOf(declaration)[side]?.mark ?? '',
+  };
 }
 
 const isPicture = (icon: unknown): icon is string => typeof icon === 'string' && /[./]/.test(icon);

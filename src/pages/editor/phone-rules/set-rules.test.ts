@@ -117,11 +117,13 @@ test('a page that is left in the middle of a save sends each change once, and go
   await saving;
   expect(rules.list.value?.map(({ effect, _off }) => `${effect}${_off ?? ''}`)).toEqual(['first', 'a', 'b1']);
 
+  rows = [...rows, rule('at the computer', { _aid: 9 })];
   add('second');
+  await vi.advanceTimersByTimeAsync(1);
   rules.leave();
   rules.leave();
   expect(await rules.flush()).toBe(true);
   expect(saves).toBe(2);
-  expect(effects()).toBe('first,second,a,b');
+  expect(effects()).toBe('first,second,a,b,at the computer');
   expect(lastId).toBe(4);
 });

@@ -88,19 +88,24 @@ export function createSetRules(address: string): SetRules {
     return false;
   }
 
+  async function readNewest() {
+    const takeNews = rules.awaitNews();
+    const newest = await ask<{ rules?: unknown }>('GET', address);
+    if (newest.ok) takeNews(newest.data.rules);
+    return newest;
+  }
+
   async function saveNewest(): Promise<boolean> {
     // The one that went out as the page was left.
     await lastSent;
     if (waiting.length === 0) return true;
     const asked = writes;
-    const newest = await ask<{ rules?: unknown }>('GET', address);
+    const newest = await readNewest();
     if (!newest.ok) {
       noteSave(rules.flush, newest);
       return failed(newest);
     }
-    if (asked !== writes) return saveNewest();
-    take(newest.data.rules);
-    return send();
+    return asked === writes ? send() : saveNewest();
   }
 
   function send(): Promise<boolean> {
@@ -152,6 +157,8 @@ export function createSetRules(address: string): SetRules {
       };
     },
     change(change) {
+      // The page may be left before the pause is over, and then there is no time for it.
+      if (waiting.length === 0) void readNewest();
       waiting = [...waiting, change];
       show();
       state.value = { is: 'saving' };
@@ -184,7 +191,7 @@ export function createSetRules(address: string): SetRules {
       return lastSave;
     },
     leave() {
-      // There is no time to ask for the newest list. If it doesn't arrive, it goes out again when the page comes back.
+      // If it doesn't arrive, it goes out again when the page comes back.
       if (list.peek() && waiting.some((change) => !underWay.includes(change))) void send();
     },
   };
