@@ -145,10 +145,16 @@ function Wide(props: RulesProps) {
   return hasFailed ? <Failed text="読み込めませんでした。通信を確認してください。" onRetry={retry} /> : <Reading />;
 }
 
-/** What went well stands quietly at the end. What didn't lies above the bar until the next press. */
+/** What went well stands quietly at the end. What didn't lies above the bar until the next press, or it hides buttons. */
 function Status({ game }: { game: PhoneGame }) {
   const state = screenNews.value ?? game.state.value;
-  const isBad = state.is === 'failed' || state.is === 'refused';
+  const [seen, setSeen] = useState<typeof state | null>(null);
+  useEffect(() => {
+    const see = () => setSeen(state);
+    document.addEventListener('pointerdown', see);
+    return () => document.removeEventListener('pointerdown', see);
+  }, [state]);
+  const isBad = state !== seen && (state.is === 'failed' || state.is === 'refused');
   return (
     <div class={`phone-status ${isBad ? `phone-status-${state.is}` : ''}`}>
       <SaveState
