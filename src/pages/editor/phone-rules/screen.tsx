@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'preact/hooks';
 import type { WebSet } from '../../../rules/editor/sets.ts';
 import { isFramed } from '../games/index.ts';
 import { setMarks, sets } from '../sets/index.ts';
-import { Button, Failed, Guarded, Icon, Mark, Reading, SaveState, topModal } from '../ui/index.ts';
+import { Button, Failed, Guarded, Icon, keyedText, Mark, Reading, SaveState, topModal } from '../ui/index.ts';
 import type { RulesProps } from './about-rules.tsx';
 import { FrameTab } from './frame-tab.tsx';
 import { groupsOf, LookTab } from './look-tab.tsx';
@@ -93,7 +93,8 @@ function Tabs({ game, declaration, rules }: RulesProps) {
   const tabs: { name: TabName; title: string; about: string }[] = [];
   if (hasRules) tabs.push({ name: 'rules', title: 'ギフトと効果', about: '何が起きるか' });
   // What can have overlays around it needs no list of its own.
-  if (game.set && isFramed(game.game)) tabs.push({ name: 'frame', title: 'オーバーレイ', about: '重ねる' });
+  if (game.set && isFramed(game.game))
+    tabs.push({ name: 'frame', title: 'オーバーレイ', about: keyedText('（画面に）重ねる', '重ねる') });
   else if (groups.length > 0)
     tabs.push({ name: 'look', title: isOfList ? '一覧の見せ方' : '画面の見せ方', about: 'ゲーム画面の表示' });
 
