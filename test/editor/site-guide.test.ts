@@ -58,10 +58,8 @@ test('a guest who votes, sells or gets a work is asked to sign in, and nothing i
   expect(sent).toEqual([]);
 });
 
-/** The site's own page has the guide in its home. Here it also counts how often it is told that its home has changed. */
+/** How often the site's own page is told that its home has changed. */
 const AS_SITE = `
-  window.went = [];
-  window.__qvmGo = (key) => went.push(key);
   window.news = 0;
   addEventListener('qvm-home', () => news++);`;
 
@@ -84,7 +82,7 @@ test("the phone's page has a way of its own, and leads to the editor for what th
   expect(await list()).toBe('login✓,svc✓,mpick,connect');
   await expect.poll(here).toBe('3. スマホでやることを選ぶ');
   await page.getByRole('button', { name: 'ギフトでゲームを遊ぶ' }).click();
-  expect(await inPage(page, 'went')).toEqual(['game']);
+  await expect.poll(() => inPage(page, 'scrollY')).toBe(0);
   const news = await inPage<number>(page, 'news');
   await press('次へ →');
   await expect.poll(here).toBe('4. 配信サイトにつなぐ');

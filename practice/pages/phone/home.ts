@@ -6,6 +6,12 @@ const MARKUP = `<label class="qvm-ttsrow">
 <div id="phoneGuide"></div>
 <div id="phonePicks"></div>`;
 
+/** The guide to the first live leads to the screens of the page itself: the games stand above its home. */
+function goTo(screen: 'game' | 'stream') {
+  if (screen === 'game') scrollTo({ top: 0, behavior: 'smooth' });
+  else open(editor.__qvrCamUrl(), '_blank', 'noopener');
+}
+
 /** The site's home: how the live is read aloud, the way to the first live, and what is new. */
 export function drawHome(): void {
   const home = document.getElementById('qvmHero');
@@ -22,6 +28,7 @@ export function drawHome(): void {
 
   const guide = document.getElementById('phoneGuide');
   if (guide) guide.innerHTML = editor.__qvrFlow.html();
+  Object.assign(window, { __qvmGo: goTo });
   drawPicks();
   addEventListener('qvm-home', drawPicks);
 }

@@ -29,6 +29,7 @@ interface Names {
   homeMobileRows(): { loaded: boolean; fresh: readonly Tile[]; games: readonly Tile[] };
   homePickOpen(key: string): void;
   jaWbr(name: string): string;
+  __qvrCamUrl(): string;
 }
 
 export const editor = window as unknown as Names;
