@@ -4,6 +4,7 @@ import {
   type FrameItem,
   type FrameShape,
   isButton,
+  isOverlay,
   itemsOf,
   layerOf,
   placeOf,
@@ -11,6 +12,7 @@ import {
   shapeOfGame,
   shownItems,
 } from '../../../src/pages/editor/game-frame/layout.ts';
+import { MOST_OVERLAYS } from '../../../src/pages/editor/game-frame/pile.ts';
 import type { GameValues } from '../../../src/rules/editor/browser-games.ts';
 
 /** What a phone streams: a game, and overlays around it, as they were placed in the editor. */
@@ -55,10 +57,13 @@ fitPicture();
 
 const drawn = new Map<string, HTMLElement>();
 let shown: readonly FrameItem[] = [];
+/** Overlays that an event has brought, until they go again. */
+const called = new Map<string, ReturnType<typeof setTimeout>>();
 
 function show(stored: GameValues) {
   const items = itemsOf(stored, shape);
-  shown = shownItems(items, stored);
+  const overlays = items.filter((item) => isOverlay(item) && item.qs).slice(0, MOST_OVERLAYS);
+  shown = shownItems(items, stored).filter((item) => !isOverlay(item) || overlays.includes(item));
   for (const [id, element] of drawn) {
     if (shown.some((item) => item.id === id)) continue;
     element.remove();
@@ -68,7 +73,7 @@ function show(stored: GameValues) {
     const element = drawn.get(item.id) ?? picture.appendChild(make(item));
     drawn.set(item.id, element);
     Object.assign(element.style, placeOf(item.box), layerOf(items, item));
-    if (item.when && !item.hide) element.style.visibility = 'hidden';
+    if (item.when && !called.has(item.id)) element.style.visibility = 'hidden';
   }
 }
 show(values);
@@ -104,8 +109,11 @@ line.on('card:event', (event: ViewerEvent) => {
     const element = drawn.get(id);
     if (!when || hide || !element || !isMeant(when, event)) continue;
     element.style.visibility = 'visible';
-    setTimeout(() => {
+    clearTimeout(called.get(id));
+    const end = () => {
+      called.delete(id);
       element.style.visibility = 'hidden';
-    }, SHOWN_MS);
+    };
+    called.set(id, setTimeout(end, SHOWN_MS));
   }
 });

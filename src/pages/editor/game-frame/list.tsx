@@ -1,6 +1,6 @@
 import { useSignal, useSignalEffect } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useLayoutEffect, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
 import { holdPreviews } from '../overlay-cards/previews/index.ts';
 import { Button, DragList, Icon, type IconName, JapaneseName } from '../ui/index.ts';
 import { AddSheet } from './add-sheet.tsx';
@@ -21,6 +21,9 @@ export function StackingList({ editing }: { editing: FrameEditing }) {
   useSignalEffect(() => {
     if (editing.selected.value !== opened.peek()) opened.value = '';
   });
+
+  // It can go while something is held.
+  useEffect(() => () => holdPreviews(false), []);
 
   const row = (item: FrameItem, order?: ComponentChildren) => (
     <Row
