@@ -42,10 +42,11 @@ export function useMeasuring(
     let next = 0;
     let timer = setTimeout(look, FIRST_MS);
     function look() {
-      const frames = Array.from(stage.current?.querySelectorAll('iframe') ?? []);
+      const isBusy = isHolding() || editing.held.peek() || document.hidden;
+      const frames = isBusy ? [] : Array.from(stage.current?.querySelectorAll('iframe') ?? []);
       timer = setTimeout(look, EACH_MS / Math.max(frames.length, 1));
       const frame = frames[next++ % frames.length];
-      if (!frame || isHolding() || editing.held.peek() || document.hidden) return;
+      if (!frame) return;
       const item = editing.items.peek().find(({ id }) => id === frame.closest<HTMLElement>('[data-id]')?.dataset.id);
       const part = item && measureContent(frame);
       if (part) note(item, part);
