@@ -21,7 +21,7 @@ import { mountGames } from './site/games/index.ts';
 import { type MultiplayerPlace, openMultiplayerPlace } from './site/games/multiplayer/index.ts';
 import { mountMedia } from './site/media/index.ts';
 import { mountOverlays } from './site/overlays/index.ts';
-import { GUEST_TOKEN, TOKEN } from './site/overlays/overlay-pages.ts';
+import { GUEST_TOKEN, isToken, TOKEN } from './site/overlays/overlay-pages.ts';
 import { mountPhone } from './site/phone/index.ts';
 import { mountSets } from './site/sets/index.ts';
 import { mountSpeech } from './site/speech/index.ts';
@@ -95,7 +95,7 @@ export async function startPracticeSite(options: {
     const mayPass =
       handshake.auth.token === token ||
       handshake.query.overlay ||
-      (handshake.auth.role === 'viewer' && [TOKEN, GUEST_TOKEN].includes(handshake.auth.overlayToken));
+      (handshake.auth.role === 'viewer' && isToken(handshake.auth.overlayToken));
     next(mayPass ? undefined : new Error('unauthorized'));
   });
 

@@ -6,8 +6,8 @@ import { AT_GAMES, hands } from './studio.ts';
 
 const phone = usePractice(async () => ({ ...(await startPracticeSite({ token: 'test-token' })), kept: AT_GAMES }));
 
-async function openPhone() {
-  const page = await phone.open('/auth/google/web?returnTo=/m', { phone: true });
+async function openPhone(path = '/auth/google/web?returnTo=/m') {
+  const page = await phone.open(path, { phone: true });
   const tap = (name: string, where: ReturnType<typeof page.locator> = page.locator('body')) =>
     where.getByRole('button', { name, exact: true }).tap();
   return {
@@ -51,6 +51,22 @@ test('a first set is made on the phone, opens there, is played and deleted', asy
   await tap('削除する');
   await page.getByText('スマホのゲームのセットはまだありません').waitFor();
   expect(phone.practice.data.rows('sets').filter(({ name }) => name === 'Corvimesh')).toEqual([]);
+});
+
+test('a guest plays what he has made, and his trials move his own game alone', async () => {
+  const streamers = await phone.open('/quillhop/?token=practice-overlays');
+  const { page, tap, onGame, onSet } = await openPhone('/m');
+  await onGame('Quillhop', '新しく作る');
+  await page.locator('.phone-rule').first().waitFor();
+  await tap('一覧');
+  const [game] = await Promise.all([page.waitForEvent('popup'), onSet('Quillhop', 'プレイ')]);
+  await game.getByRole('heading', { name: 'Quillhop' }).waitFor();
+
+  await page.locator('.phone-set-open').tap();
+  await page.locator('.phone-rule').filter({ hasText: 'Doughnut' }).getByText('ダッシュ').tap();
+  await page.getByRole('button', { name: '試す' }).tap();
+  await game.getByText('テスト：💨ダッシュ ×1').waitFor();
+  expect(await streamers.getByText('テスト').count()).toBe(0);
 });
 
 test('phone and computer change the same set in turn: each follows the other, and nothing is lost', async () => {

@@ -4,6 +4,7 @@ const MARKUP = `<label class="qvm-ttsrow">
   <span class="tl"><b>読み上げ</b><span id="qvmTtsSum"></span></span><input type="checkbox" id="qvmTtsSw">
 </label>
 <div id="phoneGuide"></div>
+<h2 id="phonePicksHead">ピックアップ</h2>
 <div id="phonePicks"></div>`;
 
 /** The guide to the first live leads to the screens of the page itself: the games stand above its home. */
@@ -37,8 +38,10 @@ function drawPicks() {
   const picks = document.getElementById('phonePicks');
   const { loaded, fresh, games } = editor.homeMobileRows();
   if (!picks || !loaded) return;
+  // What is new may be popular too.
+  const tiles = new Map([...fresh, ...games].map((tile) => [tile.key, tile]));
   picks.replaceChildren(
-    ...[...fresh, ...games].slice(0, 8).map(({ key, name, img }) => {
+    ...[...tiles.values()].slice(0, 8).map(({ key, name, img }) => {
       const tile = document.createElement('button');
       tile.type = 'button';
       tile.innerHTML = `${img ? '<img alt="" loading="lazy">' : ''}<span>${editor.jaWbr(name)}</span>`;

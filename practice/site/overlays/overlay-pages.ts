@@ -16,6 +16,7 @@ const ROOT = join(import.meta.dirname, '..', '..', '..');
 export const TOKEN = 'practice-overlays';
 /** And in that of a guest's, which are fed by nobody. */
 export const GUEST_TOKEN = 'practice-guest';
+export const isToken = (token: unknown) => token === TOKEN || token === GUEST_TOKEN;
 
 const NOTHING_YET: Omit<LocalOverlayPayload, 'rankingSettings'> = {
   settings: normalizeSetSettings({}),

@@ -5,7 +5,7 @@ import { bundle } from '../../../../scripts/build-pages.ts';
 import type { GameValues } from '../../../../src/rules/editor/browser-games.ts';
 import { fillPage } from '../../../../src/server/lib/page.ts';
 import type { StreamerData } from '../../data/streamer-data.ts';
-import { TOKEN } from '../../overlays/overlay-pages.ts';
+import { isToken } from '../../overlays/overlay-pages.ts';
 import { DECLARATIONS } from './declarations.ts';
 import { settingsOf } from './stored.ts';
 
@@ -32,12 +32,12 @@ export function mountFramePage(open: Router, data: StreamerData): void {
   });
 
   open.get('/game-frame/:game', ({ params: { game }, query: { token, set, auto } }, response, next) => {
-    if (!DECLARATIONS[game] || token !== TOKEN) return next();
+    if (!DECLARATIONS[game] || !isToken(token)) return next();
     const values = settingsOf(data, game, set, false);
     // Whoever comes from the list of sets doesn't know whether there is anything around the game.
     if (auto && (values.frOn !== true || values.frPlace !== 'frame'))
-      return response.redirect(`/${game}/?token=${TOKEN}`);
-    const page = { __FRAME: { game, set: String(set), token: TOKEN, values } };
+      return response.redirect(`/${game}/?token=${token}`);
+    const page = { __FRAME: { game, set: String(set), token: String(token), values } };
     response.set('cache-control', 'no-store').send(fillPage(PAGE, page, {}));
   });
 }
@@ -46,7 +46,7 @@ export function mountFramePage(open: Router, data: StreamerData): void {
 export function followFrames(realtime: Server): (game: string, set: string, values: GameValues) => void {
   realtime.on('connection', (socket) => {
     const { frame, overlay } = socket.handshake.query;
-    if (frame && overlay === TOKEN) socket.join(`frame:${frame}`);
+    if (frame && isToken(overlay)) socket.join(`frame:${frame}`);
   });
   return (game, set, values) => realtime.to(`frame:${set}/${game}`).emit('frame:values', values);
 }

@@ -6,15 +6,17 @@ import { bundle } from '../../../../scripts/build-pages.ts';
 import { matchActions, planRuns, type TriggerData } from '../../../../src/rules/matching/trigger-match.ts';
 import { numberOr } from '../../../../src/rules/values.ts';
 import { notFound, siteOf } from '../../answers.ts';
+import { answerGuest, isForGuest } from '../../data/guests.ts';
 import type { StreamerData } from '../../data/streamer-data.ts';
 import { sendCover } from '../../media/covers.ts';
-import { TOKEN } from '../../overlays/overlay-pages.ts';
+import { GUEST_TOKEN, isToken, TOKEN } from '../../overlays/overlay-pages.ts';
 import { isProgram } from '../../program.ts';
 import { COUNTER, mountCounter } from './counter.ts';
 import { DECLARATIONS, MULTIPLAYER } from './declarations.ts';
 import { followFrames } from './frame-page.ts';
 import { mountPhoneRules, phoneRules } from './phone-rules.ts';
 import { rulesFor, saveSettings, settingsOf, shownRules } from './stored.ts';
+import { windowsOf } from './windows.ts';
 
 const PAGES = join(import.meta.dirname, '..', '..', '..', 'pages', 'browser-games');
 const SCRIPTS = ['gift-list-core', 'font-core', 'game', 'counter'];
@@ -42,7 +44,7 @@ export function mountGamePages(open: Router): void {
       game,
       declaration,
       // Without the token it is anybody's game, and gets no gifts.
-      token: query.token === TOKEN ? TOKEN : '',
+      token: isToken(query.token) ? String(query.token) : '',
       isPc: query.dev === 'pc',
       isPreview: query.preview === '1',
       isPressPage: file === 'press.html',
@@ -66,14 +68,14 @@ export function mountGamePages(open: Router): void {
 export function mountBrowserGames(app: Express, realtime: Server, data: StreamerData): void {
   /** The set whose rules the games play. */
   let setInUse: unknown = null;
-  const pagesOf = (game: string) => realtime.to(`game:${game}`);
-  const stateOf = (game: string, isPc: boolean) => ({
-    settings: settingsOf(data, game, setInUse, isPc),
-    rules: shownRules(data, game, setInUse),
-  });
+  const stateOf = (game: string, isPc: boolean) => {
+    // A guest has none on stream, and plays the one that he has open.
+    const set = isForGuest() ? data.account('open_set').id : setInUse;
+    return { settings: settingsOf(data, game, set, isPc), rules: shownRules(data, game, set) };
+  };
   const tellPages = (game: string) => {
     for (const look of ['pc', 'phone'])
-      realtime.to(`game:${game}:${look}`).emit('game:state', stateOf(game, look === 'pc'));
+      realtime.to(`${windowsOf(game)}:${look}`).emit('game:state', stateOf(game, look === 'pc'));
   };
 
   const tellFrames = followFrames(realtime);
@@ -111,9 +113,14 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
 
   realtime.on('connection', (socket) => {
     const { game, token, look } = socket.handshake.query;
-    if (typeof game === 'string' && token === TOKEN) {
-      socket.join([`game:${game}`, `game:${game}:${look}`]);
+    const begin = () => {
+      if (typeof game !== 'string') return;
+      socket.join([windowsOf(game), `${windowsOf(game)}:${look}`]);
       socket.emit('game:state', stateOf(game, look === 'pc'));
+    };
+    if (token === GUEST_TOKEN) answerGuest(begin);
+    if (token === TOKEN) {
+      begin();
       if (game === COUNTER) counter.follow(socket);
     }
     if (!isProgram(socket)) return;
@@ -133,7 +140,7 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
           for (const step of rule.steps ?? []) {
             if (step?.type !== 'webgame' || step.game !== id) continue;
             const amount = times * numberOr(step.amount, 1);
-            pagesOf(id).emit('game:effect', {
+            realtime.to(windowsOf(id)).emit('game:effect', {
               pick: step.pick,
               amount,
               who: viewer.nickname || viewer.uniqueId || 'だれか',

@@ -8,6 +8,7 @@ import { notFound } from '../../answers.ts';
 import type { StreamerData } from '../../data/streamer-data.ts';
 import { DECLARATIONS } from './declarations.ts';
 import { rulesFor } from './stored.ts';
+import { windowsOf } from './windows.ts';
 
 /** A set's rules for one game, as the phone has them: the same rows that the editor shows and that the program pulls. */
 export function mountPhoneRules(app: Express, realtime: Server, data: StreamerData, onChange: (game: string) => void) {
@@ -45,9 +46,8 @@ export function mountPhoneRules(app: Express, realtime: Server, data: StreamerDa
   /** Once, in all places where the game is open. */
   app.post('/api/web/games/:game/command', async ({ params: { game }, body: { name, rule } }, response) => {
     if (!DECLARATIONS[game] || name !== 'test') return notFound(response);
-    const pages = realtime.to(`game:${game}`);
-    pages.emit('game:effect', { pick: rule?.effect, amount: 1, who: 'テスト' });
-    response.json({ listeners: realtime.sockets.adapter.rooms.get(`game:${game}`)?.size ?? 0 });
+    realtime.to(windowsOf(game)).emit('game:effect', { pick: rule?.effect, amount: 1, who: 'テスト' });
+    response.json({ listeners: realtime.sockets.adapter.rooms.get(windowsOf(game))?.size ?? 0 });
   });
 }
 
