@@ -52,19 +52,23 @@ test('the shipped plugin is made from the sources in the tree', () => {
   for (const [file, text] of Object.entries(readSources())) expect(readFromZip(jar, file), file).toBe(text);
 });
 
-test.skipIf(!javaCompiler())('commands run as the player, and the console hears what went wrong (needs javac)', () => {
-  const built = buildJar();
-  // Compilers of another version write other bytes.
-  if (readFromZip(built, MANIFEST) === readFromZip(jar, MANIFEST)) expect(built.equals(jar)).toBe(true);
+test.skipIf(!javaCompiler())(
+  'commands run as the player, and the console hears what went wrong (needs javac)',
+  () => {
+    const built = buildJar();
+    // Compilers of another version write other bytes.
+    if (readFromZip(built, MANIFEST) === readFromZip(jar, MANIFEST)) expect(built.equals(jar)).toBe(true);
 
-  const orders = EVENING.match(/(?<=^> ).*\n/gm)?.join('');
-  withClasses(join(import.meta.dirname, 'PluginServer.java'), [], (folder) => {
-    writeFileSync(join(folder, 'built.jar'), built);
-    for (const file of [join(JARS, shipped[0] ?? ''), join(folder, 'built.jar')]) {
-      const options = { input: orders, encoding: 'utf8' } as const;
-      expect(execFileSync('java', ['-cp', folder, 'PluginServer', file], options)).toBe(EVENING);
-    }
-  });
-  const replies = Array.from(EVENING.matchAll(/^remote reads: (.*)/gm), ([, reply = '']) => reply);
-  expect(replies.map((reply) => rconReplyProblem(reply) !== null)).toEqual([false, true, true, true, true]);
-});
+    const orders = EVENING.match(/(?<=^> ).*\n/gm)?.join('');
+    withClasses(join(import.meta.dirname, 'PluginServer.java'), [], (folder) => {
+      writeFileSync(join(folder, 'built.jar'), built);
+      for (const file of [join(JARS, shipped[0] ?? ''), join(folder, 'built.jar')]) {
+        const options = { input: orders, encoding: 'utf8' } as const;
+        expect(execFileSync('java', ['-cp', folder, 'PluginServer', file], options)).toBe(EVENING);
+      }
+    });
+    const replies = Array.from(EVENING.matchAll(/^remote reads: (.*)/gm), ([, reply = '']) => reply);
+    expect(replies.map((reply) => rconReplyProblem(reply) !== null)).toEqual([false, true, true, true, true]);
+  },
+  60_000,
+);

@@ -25,6 +25,9 @@ export async function startReleases(): Promise<PracticeReleases> {
   let archive: Buffer | null = null;
   const app = express();
   const server = createServer(app);
+  // A test starts programs and waits for them without looking at anything else: a connection that was closed meanwhile would
+  // be taken for an open one.
+  server.keepAliveTimeout = 0;
 
   app.use(({ path }, _response, next) => {
     requests.push(path);

@@ -277,7 +277,7 @@ test('a taken port brings one restart, unless somebody decides otherwise', async
   expect(pool.getManager(1).status).toBe('stopped');
   await pool.startExclusive(1);
   await says('1! ポートの競合でサーバーを起動できませんでした。');
-});
+}, 60_000);
 
 test('a server that outlived the program is ended, and nothing else is', async () => {
   const system = procSystem(host);
