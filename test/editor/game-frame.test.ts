@@ -133,7 +133,7 @@ test('what a finger moves and sizes stands there on the streamed page too, and n
 });
 
 test('an item clicks into line, and a touch alone changes nothing', async () => {
-  const { page, finger, item, boxOf, scale } = await openFrame();
+  const { page, finger, item, tap, boxOf, scale } = await openFrame();
   const saves = () =>
     phone.practice.requests.filter(({ method, path }) => method === 'PUT' && path.includes(GAME)).length;
   await expect.poll(() => boxOf('btn:jump')).toBeDefined();
@@ -148,6 +148,11 @@ test('an item clicks into line, and a touch alone changes nothing', async () => 
   await expect.poll(() => boxOf('btn:jump')?.x).toBe(222);
   expect(saves()).toBe(before + 1);
   expect(await lines.getAttribute('d')).toBe('');
+
+  // The other hand doesn't wait until the browser is done with the first one.
+  await finger.drag(item('btn:jump'), [0, -30]);
+  await tap('戻す');
+  await expect.poll(() => page.getByRole('button', { name: '進む' }).isEnabled()).toBe(true);
 });
 
 test('only a set whose overlays were opened is played with them', async () => {

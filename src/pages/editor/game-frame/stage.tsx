@@ -94,6 +94,8 @@ export function Stage({ editing, centre }: StageProps) {
       ref={stage}
       class="stage"
       onPointerDown={hand.onPointerDown}
+      // Or the browser takes a press that follows at once for a part of the same movement, and loses it.
+      onTouchStart={(event) => hand.isHolding() && event.preventDefault()}
       onPointerMove={hand.onPointerMove}
       onLostPointerCapture={hand.onLostPointerCapture}
       onClick={press}

@@ -73,6 +73,8 @@ export function DragList<Item>(props: DragListProps<Item>) {
           if (event.button !== 0 || !list.current) return;
           drop.current(keyOf(item), await dragRow(event, list.current, index, across));
         }}
+        // Or the browser loses a press that follows at once.
+        onTouchStart={(event) => event.preventDefault()}
         onKeyDown={(event) => {
           const step = { [across ? 'ArrowLeft' : 'ArrowUp']: -1, [across ? 'ArrowRight' : 'ArrowDown']: 1 }[event.key];
           if (!step) return;
