@@ -24,14 +24,16 @@ const screen = add(document.body, 'main', {
 /** One that can stand both ways fills whatever it is shown in. */
 const isTurning = (shapeOfGame(game)?.orientations.length ?? 1) > 1;
 const fitScreen = () => {
+  // On a phone the window's own width grows with what sticks out of it.
+  const { clientWidth, clientHeight } = document.documentElement;
   if (isTurning) {
-    w = Math.sqrt((size.w * size.h * innerWidth) / innerHeight);
+    w = Math.sqrt((size.w * size.h * clientWidth) / clientHeight);
     h = (size.w * size.h) / w;
     Object.assign(screen.style, { width: `${w}px`, height: `${h}px` });
   }
-  const scale = Math.min(innerWidth / w, innerHeight / h);
+  const scale = Math.min(clientWidth / w, clientHeight / h);
   screen.style.scale = String(scale);
-  screen.style.left = `${(innerWidth - w * scale) / 2}px`;
+  screen.style.left = `${(clientWidth - w * scale) / 2}px`;
 };
 addEventListener('resize', fitScreen);
 fitScreen();

@@ -1,5 +1,5 @@
 import { io } from 'socket.io-client';
-import type { GameDeclaration, GameRule, GameValues } from '../../../src/rules/editor/browser-games.ts';
+import type { GameDeclaration, GameRule, GameValues, StoredRule } from '../../../src/rules/editor/browser-games.ts';
 
 /** What the member site writes into a game's page. */
 export interface GamePage {
@@ -20,6 +20,7 @@ export interface GameState {
 /** What a viewer has set off. */
 export interface PlayedEffect {
   pick: string;
+  sound?: StoredRule['sound'] | null;
   amount: number;
   who: string;
 }
@@ -28,6 +29,14 @@ export const page = (window as unknown as { __GAME: GamePage }).__GAME;
 
 export const line = io({
   query: { overlay: 'game', game: page.game, token: page.token, look: page.isPc ? 'pc' : 'phone' },
+});
+
+line.on('game:effect', ({ sound }: PlayedEffect) => {
+  if (!sound) return;
+  const player = new Audio(sound.url);
+  player.volume = sound.volume / 100;
+  // A browser keeps a page silent that nobody has touched yet.
+  player.play().catch(() => {});
 });
 
 export function settingOf({ settings }: GameState, key: string): unknown {

@@ -52,7 +52,7 @@ export function createGuests(streamer: StreamerData, file?: string): Guests {
 /** Of what there is once for an account, the streamer's own stays. */
 function handOver(guest: StreamerData, streamer: StreamerData) {
   const { cursor, features, effects, ...made } = guest.changesSince(0);
-  const { id: openSet } = guest.account('open_set');
+  const openSet = guest.account('open_set');
   for (const [name, part] of Object.entries(made)) {
     if (Array.isArray(part)) handOverRows(name as SiteTable, guest, streamer);
     else {
@@ -61,7 +61,7 @@ function handOver(guest: StreamerData, streamer: StreamerData) {
     }
   }
   // He goes on with it.
-  if (openSet) streamer.saveAccount('open_set', { id: openSet });
+  if (openSet.id) streamer.saveAccount('open_set', openSet);
 
   const lastId = Math.max(0, ...streamer.effects.map(({ id }) => Number(id)));
   const added = guest.effects.map((effect, place) => ({ ...effect, id: lastId + 1 + place }));

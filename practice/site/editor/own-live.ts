@@ -3,6 +3,7 @@ import { type Platform, platformOf } from '../../../src/rules/platforms.ts';
 import type { Site } from '../../site.ts';
 import { isForGuest } from '../data/guests.ts';
 import { isProgram, programOn } from '../program.ts';
+import { followSetInUse } from '../sets/set-in-use.ts';
 import { letViewersTalk } from '../speech/own-viewers.ts';
 import { visitorOf } from './visitor.ts';
 
@@ -13,37 +14,35 @@ import { visitorOf } from './visitor.ts';
 export function mountOwnLive({ open, app, realtime, data, token }: Site): void {
   let own: { sites: Platform[]; set: unknown; setName: string } | null = null;
   let isTakenOver = false;
-  const program = { isLive: false, set: null as unknown, setName: '' };
+  let isProgramLive = false;
+  const inUse = followSetInUse(realtime, data);
   letViewersTalk(realtime, () => own !== null);
 
   realtime.on('connection', (socket) => {
     if (!isProgram(socket)) return;
     socket.on('broadcaster:state', ({ broadcasting }) => {
-      program.isLive = broadcasting;
+      isProgramLive = broadcasting;
       if (!broadcasting || !own) return;
       own = null;
       isTakenOver = true;
     });
-    socket.on('overlay:update', ({ siteSetId }) => {
-      program.set = siteSetId;
-    });
     socket.on('disconnect', () => {
-      if (!programOn(realtime)) program.isLive = false;
+      if (!programOn(realtime)) isProgramLive = false;
     });
   });
 
   const nameOf = (set: unknown) => data.rows('sets').find(({ id }) => String(id) === String(set))?.name;
 
   function status(): SiteLiveStatus {
-    const { set, setName } = own ?? program;
-    const liveSetId = own || program.isLive ? String(set ?? '') : null;
+    const { set, setName } = own ?? { set: inUse.shown(), setName: '' };
+    const liveSetId = own || isProgramLive ? String(set ?? '') : null;
     const name = nameOf(set);
     return {
       state: own ? 'connected' : isTakenOver ? 'app_takeover' : 'disconnected',
       ...(isTakenOver && { message: 'PCアプリが配信につないだので、こちらの接続は切りました' }),
       connected: (own?.sites ?? []).map((platform) => ({ platform })),
       appPresent: programOn(realtime) !== undefined,
-      appBroadcasting: program.isLive,
+      appBroadcasting: isProgramLive,
       ...(liveSetId && { liveSetId, liveSetName: String(name ?? setName) }),
       liveSetSwitchable: own !== null,
       liveSetGone: name === undefined,
@@ -57,7 +56,7 @@ export function mountOwnLive({ open, app, realtime, data, token }: Site): void {
   app.post('/api/live/connect', ({ body: { platform, forceWeb } }, response) => {
     if (!forceWeb && programOn(realtime)) {
       // The page has its own words for both questions.
-      response.json({ state: program.isLive ? 'app_running' : 'app_open' });
+      response.json({ state: isProgramLive ? 'app_running' : 'app_open' });
       return;
     }
     const set = data.account('open_set').id ?? data.rows('sets')[0]?.id;

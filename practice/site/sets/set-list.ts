@@ -6,21 +6,14 @@ import { asList, asRecord } from '../../../src/rules/values.ts';
 import { newName, siteOf } from '../answers.ts';
 import { saveSlots } from '../data/first-evening.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
-import { isProgram } from '../program.ts';
 import { ruleOf } from './rules.ts';
+import { followSetInUse } from './set-in-use.ts';
 
 const PARTS = ['actions', 'overlay_settings', 'roulettes'] as const;
 
 /** The streamer's sets, as the editor lists and changes them. */
 export function mountSetList(app: Express, realtime: Server, data: StreamerData): void {
-  /** The one that the program's overlays show. */
-  let setInUse: unknown = null;
-  realtime.on('connection', (socket) => {
-    if (!isProgram(socket)) return;
-    socket.on('overlay:update', ({ siteSetId }) => {
-      setInUse = siteSetId;
-    });
-  });
+  const inUse = followSetInUse(realtime, data);
 
   const partsOf = (table: (typeof PARTS)[number], set: SiteRow) =>
     data.rows(table).filter(({ set_id }) => set_id === set.id);
@@ -34,7 +27,7 @@ export function mountSetList(app: Express, realtime: Server, data: StreamerData)
     response.json({
       sets: sets.map((set) => ({
         ...listed(set, partsOf('actions', set)),
-        using: String(set.id) === setInUse,
+        using: String(set.id) === String(inUse.shown()),
         active: set.id === data.account('open_set').id,
         ...(set.thumb_url ? { thumbUrl: `${address}${set.thumb_url}` } : {}),
       })),
@@ -108,7 +101,7 @@ export function mountSetList(app: Express, realtime: Server, data: StreamerData)
   app.post(
     '/api/web/sets/:id/active',
     ofSet(({ id }) => {
-      data.saveAccount('open_set', { id });
+      data.saveAccount('open_set', { id, at: Date.now() });
       return { ok: true, activeSetId: id, localSetId: id };
     }),
   );

@@ -6,11 +6,12 @@ import { bundle } from '../../../../scripts/build-pages.ts';
 import { matchActions, planRuns, type TriggerData } from '../../../../src/rules/matching/trigger-match.ts';
 import { numberOr } from '../../../../src/rules/values.ts';
 import { notFound, siteOf } from '../../answers.ts';
-import { answerGuest, isForGuest } from '../../data/guests.ts';
+import { answerGuest } from '../../data/guests.ts';
 import type { StreamerData } from '../../data/streamer-data.ts';
 import { sendCover } from '../../media/covers.ts';
 import { GUEST_TOKEN, isToken, TOKEN } from '../../overlays/overlay-pages.ts';
 import { isProgram } from '../../program.ts';
+import { followSetInUse } from '../../sets/set-in-use.ts';
 import { COUNTER, mountCounter } from './counter.ts';
 import { DECLARATIONS, MULTIPLAYER } from './declarations.ts';
 import { followFrames } from './frame-page.ts';
@@ -66,11 +67,9 @@ export function mountGamePages(open: Router): void {
 
 /** What the editor asks and changes, and what viewers do in the games. */
 export function mountBrowserGames(app: Express, realtime: Server, data: StreamerData): void {
-  /** The set whose rules the games play. */
-  let setInUse: unknown = null;
+  const { ofGames: setInUse } = followSetInUse(realtime, data);
   const stateOf = (game: string, isPc: boolean) => {
-    // A guest has none on stream, and plays the one that he has open.
-    const set = isForGuest() ? data.account('open_set').id : setInUse;
+    const set = setInUse();
     return { settings: settingsOf(data, game, set, isPc), rules: shownRules(data, game, set) };
   };
   const tellPages = (game: string) => {
@@ -109,8 +108,10 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
 
   mountPhoneRules(app, realtime, data, tellPages);
 
-  const counter = mountCounter(app, realtime, data, () => setInUse);
+  const counter = mountCounter(app, realtime, data, setInUse);
 
+  /** By the pages that are open. */
+  let shownSet: unknown;
   realtime.on('connection', (socket) => {
     const { game, token, look } = socket.handshake.query;
     const begin = () => {
@@ -125,16 +126,16 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
     }
     if (!isProgram(socket)) return;
 
-    socket.on('overlay:update', ({ siteSetId }) => {
-      if (setInUse === siteSetId) return;
-      setInUse = siteSetId;
+    socket.on('overlay:update', () => {
+      if (shownSet === setInUse()) return;
+      shownSet = setInUse();
       for (const id of Object.keys(DECLARATIONS)) tellPages(id);
       counter.tell();
     });
 
     const play = (kind: string, event: TriggerData, viewer: Readonly<Record<string, unknown>>) => {
       for (const id of Object.keys(DECLARATIONS)) {
-        const rules = rulesFor(data, id, setInUse).filter(({ enabled }) => enabled);
+        const rules = rulesFor(data, id, setInUse()).filter(({ enabled }) => enabled);
         for (const rule of matchActions(rules, kind, event)) {
           const { times } = planRuns(rule, event);
           for (const step of rule.steps ?? []) {
@@ -142,6 +143,7 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
             const amount = times * numberOr(step.amount, 1);
             realtime.to(windowsOf(id)).emit('game:effect', {
               pick: step.pick,
+              sound: rule.sound,
               amount,
               who: viewer.nickname || viewer.uniqueId || 'だれか',
               face: viewer.profilePictureUrl,

@@ -46,7 +46,9 @@ export function mountPhoneRules(app: Express, realtime: Server, data: StreamerDa
   /** Once, in all places where the game is open. */
   app.post('/api/web/games/:game/command', async ({ params: { game }, body: { name, rule } }, response) => {
     if (!DECLARATIONS[game] || name !== 'test') return notFound(response);
-    realtime.to(windowsOf(game)).emit('game:effect', { pick: rule?.effect, amount: 1, who: 'テスト' });
+    realtime
+      .to(windowsOf(game))
+      .emit('game:effect', { pick: rule?.effect, sound: rule?.sound, amount: 1, who: 'テスト' });
     response.json({ listeners: realtime.sockets.adapter.rooms.get(windowsOf(game))?.size ?? 0 });
   });
 }
