@@ -112,6 +112,11 @@ test('a phone is turned with a sheet open, and shows then what else can be done 
   await page.setViewportSize({ width: 844, height: 390 });
   expect(await name.inputValue()).toBe('よこ向き');
   await tap('追加する');
+  // As the phone's gesture for "back" does it.
+  await tap('ルールを追加');
+  await name.waitFor();
+  await inPage(page, 'document.querySelector("dialog").requestClose()');
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
 
   const rule = page.getByRole('article').filter({ hasText: 'よこ向き' });
   await tap('実行', rule);

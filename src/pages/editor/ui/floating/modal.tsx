@@ -25,6 +25,9 @@ export const topModal: ReadonlySignal<HTMLDialogElement | null> = top;
 /** The longest time between the presses of a double press. */
 const DOUBLE_PRESS_MS = 500;
 
+/** A phone has a gesture for "back". It would leave the page, and what stands in the dialog would be lost. */
+const closedBy = () => (matchMedia('(pointer: coarse)').matches ? 'closerequest' : 'none');
+
 /** The second half of a double press on a dialog's button would reach what lay behind it: in a live, perhaps a rule. */
 function stopSecondPress(event: MouseEvent) {
   if (event.detail < 2) return;
@@ -82,10 +85,22 @@ export function Modal({ look, role = 'dialog', labelledby, describedby, onClose,
       ref={dialog}
       class={`modal ${look}`}
       role={role}
-      closedby="none"
+      closedby={closedBy()}
       aria-labelledby={labelledby}
       aria-describedby={describedby}
       onKeyDown={handleKey}
+      onCancel={(event) => {
+        // Fields for files have such an event too.
+        if (event.target !== event.currentTarget) return;
+        event.preventDefault();
+        onClose();
+      }}
+      onClose={({ currentTarget: shown }) => {
+        // The browser lets nobody keep a page open with dialogs, and doesn't always ask.
+        if (!open.includes(shown)) return;
+        shown.showModal();
+        onClose();
+      }}
       onMouseDown={(event) => {
         const isBeside = event.target === event.currentTarget;
         // The second half of a double press is for what the first one has opened.
