@@ -18,9 +18,13 @@ const { sentence, sample } = createTtsText(Math.random);
 let settings: TtsSettings = {};
 let turn: { isProgramLive: boolean; isHere: boolean } | null = null;
 
+/** Long enough to be read. */
+const SHOWN_MS = 6000;
+let silence: ReturnType<typeof setTimeout> | undefined;
 const subtitle = document.createElement('p');
 subtitle.id = 'practice-voice';
-subtitle.style.cssText = `position: fixed; inset: auto auto 4px 8px; padding: 2px 10px;
+subtitle.style.cssText = `position: fixed;
+  inset: auto auto calc(var(--bar, 0px) + 4px) calc(var(--side, 0px) + 8px); padding: 2px 10px;
   border-radius: 6px; background: #000c; color: #fff; font: 13px/20px system-ui; pointer-events: none; z-index: 9`;
 
 function pickVoice({ lang, voice }: TtsSettings): BrowserVoice | null {
@@ -33,6 +37,8 @@ function say(text: string, how: TtsSettings): string | null {
   if (!voice || !text) return null;
   subtitle.textContent = `${voice.name}：${text}`;
   document.body.append(subtitle);
+  clearTimeout(silence);
+  silence = setTimeout(() => subtitle.remove(), SHOWN_MS);
   const spoken = new SpeechSynthesisUtterance(text);
   Object.assign(spoken, {
     lang: voice.lang,

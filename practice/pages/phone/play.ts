@@ -1,11 +1,17 @@
 import { editor } from './names.ts';
 
-/** Plays the game of the set in use on the phone itself, over the page. The editor's previews rest meanwhile. */
+/**
+ * Plays the game of the set in use, else of the latest, on the phone itself, over the page. The editor's previews rest
+ * meanwhile.
+ */
 export async function play(): Promise<void> {
   const answer = await fetch('/api/web/sets');
   const { sets = [] } = answer.ok ? await answer.json() : {};
-  const set = sets.find((one: { active?: boolean; webGames?: string[] }) => one.active && one.webGames?.length);
-  if (!set) return;
+  const playable = sets.filter(({ webGames }: { webGames?: string[] }) => webGames?.length);
+  const set = playable.find(({ active }: { active?: boolean }) => active) ?? playable[0];
+  // There are games to choose from.
+  if (!set) return document.querySelector('article')?.scrollIntoView({ behavior: 'smooth' });
+  if (!set.active) await fetch(`/api/web/sets/${set.id}/active`, { method: 'POST' });
   const [id] = set.webGames;
   // Several play it, each in a window of his own.
   if (editor.mobileHomeGames().some((game) => game.id === id && game.multi)) return editor.mobileOpen(id);

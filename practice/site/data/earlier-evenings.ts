@@ -1,3 +1,4 @@
+import { sentGift } from '../../gifts.ts';
 import { command, rulesOf, saveSlots } from './first-evening.ts';
 import type { SiteRow, StreamerData } from './streamer-data.ts';
 
@@ -83,7 +84,7 @@ export function earlierEvenings(data: StreamerData): void {
     saveSlots(data, set, {});
     const rules = rulesOf(data, set);
     for (const kind of triggers) {
-      const trigger = TRIGGERS[kind] ?? { type: 'gift', data: { giftMode: 'specific', giftName: kind } };
+      const trigger = TRIGGERS[kind] ?? { type: 'gift', data: sentGift(kind) };
       rules.add(`${kind}のおかえし`, 1, { trigger, steps: [step] });
     }
   }

@@ -16,7 +16,10 @@ export function mountSetList(app: Express, realtime: Server, data: StreamerData)
   const inUse = followSetInUse(realtime, data);
 
   const partsOf = (table: (typeof PARTS)[number], set: SiteRow) =>
-    data.rows(table).filter(({ set_id }) => set_id === set.id);
+    data
+      .rows(table)
+      .filter(({ set_id }) => set_id === set.id)
+      .sort((a, b) => Number(a.sort_order ?? 0) - Number(b.sort_order ?? 0));
 
   app.get('/api/web/sets', (request, response) => {
     const latestFirst = data
