@@ -51,7 +51,7 @@ async function openFrame() {
   await page.getByRole('button', { name: 'オーバーレイ' }).tap();
   await page.locator('.stage').waitFor();
   // That it was opened is stored, too.
-  await page.getByText('反映しました').waitFor();
+  await expect.poll(() => settingsOf(data, GAME, SET, false).frOn).toBe(true);
   const stored = () => settingsOf(data, GAME, SET, false).frItems as Placed[];
   return {
     page,

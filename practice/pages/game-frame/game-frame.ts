@@ -50,7 +50,9 @@ Object.assign(picture.style, {
 });
 /** The window's own width grows with what sticks out of it. */
 const fitPicture = () => {
-  picture.style.scale = String(Math.min(root.clientWidth / STAGE.w, root.clientHeight / STAGE.h));
+  const scale = Math.min(root.clientWidth / STAGE.w, root.clientHeight / STAGE.h);
+  picture.style.scale = String(scale);
+  picture.style.left = `${(root.clientWidth - STAGE.w * scale) / 2}px`;
 };
 addEventListener('resize', fitPicture);
 fitPicture();
