@@ -38,7 +38,8 @@ test('no name pushes buttons out of view', async () => {
   const [flag, roulette] = await card(RULE).locator('.tag-button').all();
   await flag?.click();
   await expectAllInView('フラグ管理');
-  await page.getByRole('menuitem', { name: 'フラグ管理' }).click();
+  // By key: the menu moves with its button while the page above still grows.
+  await page.getByRole('menuitem', { name: 'フラグ管理' }).press('Enter');
   await expectAllInView('新しいフラグを追加');
   await page.keyboard.press('Escape');
   await roulette?.click();
