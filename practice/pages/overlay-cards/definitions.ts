@@ -94,7 +94,8 @@ const quiz = (): CardDefinition => ({
   ],
 });
 
-const DAYS = ['日', '月', '火', '水', '木', '金', '土'].map((day, index) => [String(index), `${day}曜日`]);
+const WEEK = ['日曜日', '月曜日', '火曜日', '水曜日', '木曜日', '金曜日', '土曜日'];
+const DAYS = WEEK.map((day, index) => [String(index), day]);
 export const MODULES: Readonly<Record<string, Module>> = {
   'goal-gauge': {
     kinds: ['goal-gift', 'goal-like', 'goal-follow', 'goal-comment', 'goal-sub'],

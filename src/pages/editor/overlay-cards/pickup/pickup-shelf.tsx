@@ -31,6 +31,8 @@ export function PickupShelf() {
 /** Leads to the overlay's card. */
 function PickupTile({ kind, img, imgEn = img, sub, isNew }: Tile) {
   const picture = JA_VIEWER() ? img : imgEn;
+  // Of what is new it is half a sentence, and translated only as a whole.
+  const text = isNew && !JA_VIEWER() ? '' : sub;
   return (
     <button type="button" class="pickup-tile" onClick={() => openOverlay(kind.id)}>
       <KindPreview id={kind.id} {...PREVIEW_SIZES.landscape}>
@@ -42,7 +44,7 @@ function PickupTile({ kind, img, imgEn = img, sub, isNew }: Tile) {
         {isNew && <Badge>NEW</Badge>}
         <JapaneseName text={kind.name} />
       </strong>
-      <span>{sub || kind.desc}</span>
+      <span>{text || kind.desc}</span>
     </button>
   );
 }
