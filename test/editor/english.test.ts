@@ -52,15 +52,17 @@ function walk(page: Page) {
   const menus = new Set<string>();
   const windows = page.locator('dialog[open], .menu:popover-open');
   const main = page.locator('main');
-  const press = (button: Locator) => button.first().press('Enter');
+  const press = async (button: Locator) => {
+    await button.first().waitFor();
+    await button.first().press('Enter');
+  };
 
   async function see(screen: string, come?: () => Promise<unknown>) {
     await come?.().catch((cause) => {
       throw new Error(`Didn't open: ${screen}`, { cause });
     });
     await inPage(page, `document.querySelectorAll('details').forEach((fold) => { fold.open = true })`);
-    // A clock or a preview may never rest.
-    await page.waitForFunction(IS_AT_REST, undefined, { polling: 100, timeout: 3000 }).catch(() => {});
+    await page.waitForFunction(IS_AT_REST, undefined, { polling: 100 });
     for (const text of await inPage<string[]>(page, SHOWN)) {
       if (JAPANESE.test(text) && !left.has(text) && !isOthers(text)) left.set(text, screen);
     }
@@ -98,7 +100,9 @@ function walk(page: Page) {
 
   /** Each kind once, however many things have one. */
   async function openMenus(screen: string, place = main) {
-    for (const button of await place.locator('[aria-haspopup]:enabled:visible').all()) {
+    const buttons = place.locator('[aria-haspopup]:enabled:visible');
+    for (let at = 0; at < (await buttons.count()); at++) {
+      const button = buttons.nth(at);
       const name = (await button.getAttribute('title')) || (await wordsOf(button));
       if (menus.has(name)) continue;
       menus.add(name);
@@ -153,6 +157,9 @@ test('the program: each tab with its parts, its panels, menus and windows', asyn
     await chooseAndClose(`inquiry ${at + 1}`, page.locator('.help-button button'), page.getByRole('menuitem').nth(at));
   await press(tabs);
   await press(page.locator('.home-side button').nth(1));
+  // What comes next depends on what is played.
+  await press(page.locator('.guide-card button'));
+  await see("the guide's first choice");
   for (const group of await page.locator('.guide-group:enabled').all())
     await see(`the guide, ${await wordsOf(group)}`, () => press(group));
   const log = page.locator('.frame-end .button-quiet[aria-pressed]');
@@ -161,6 +168,7 @@ test('the program: each tab with its parts, its panels, menus and windows', asyn
     await page.getByRole('log').waitFor();
   });
   await press(log);
+  await press(tabs.last());
   await see('selling in the store', () => press(page.locator('.store-hero aside button')));
   await press(tabs.nth(-2));
   await press(page.locator('.vw-tabs button').nth(1));
