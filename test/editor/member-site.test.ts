@@ -1,25 +1,11 @@
 /** The same editor in any browser, at the member site: what is made there runs on the streamer's computer. */
 import { expect, test, vi } from 'vitest';
-import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { give } from '../../practice/tiktok-messages.ts';
 import { usePractice } from '../browser.ts';
-import { startStreamer } from '../streamer.ts';
-import { AT_GAMES, hands } from './studio.ts';
+import { startAtSite } from './at-site.ts';
+import { hands } from './studio.ts';
 
-const site = usePractice(async () => {
-  const tiktok = await startPracticeTiktok();
-  const streamer = await startStreamer(tiktok);
-  return {
-    streamer,
-    tiktok,
-    url: streamer.site.url,
-    kept: AT_GAMES,
-    async close() {
-      await streamer.close();
-      await tiktok.close();
-    },
-  };
-});
+const site = usePractice(startAtSite);
 
 test('a rule that is saved in a browser at the site runs for the next gift of a live that goes on', async () => {
   const { streamer, tiktok } = site.practice;

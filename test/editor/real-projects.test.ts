@@ -1,27 +1,14 @@
 /** A project of the real world: from the member site's tab to the gift that switches something on in the streamer's room. */
 import { expect, test, vi } from 'vitest';
 import { createPracticeSwitchbot } from '../../practice/room/switchbot.ts';
-import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { give } from '../../practice/tiktok-messages.ts';
 import { usePractice } from '../browser.ts';
-import { startStreamer } from '../streamer.ts';
-import { AT_GAMES, hands } from './studio.ts';
+import { startAtSite } from './at-site.ts';
+import { hands } from './studio.ts';
 
 const site = usePractice(async () => {
-  const tiktok = await startPracticeTiktok();
   const switchbot = createPracticeSwitchbot();
-  const streamer = await startStreamer({ hosts: tiktok.hosts, signing: tiktok.signing, switchbot });
-  return {
-    streamer,
-    tiktok,
-    switchbot,
-    url: streamer.site.url,
-    kept: AT_GAMES,
-    async close() {
-      await streamer.close();
-      await tiktok.close();
-    },
-  };
+  return Object.assign(await startAtSite({ switchbot }), { switchbot });
 });
 
 const TOWER = 'トランプタワーを守れ';

@@ -1,25 +1,11 @@
 /** The streamer goes live from a browser at the member site, while the program may be live or about to be. */
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { inPage, usePractice } from '../browser.ts';
-import { startStreamer } from '../streamer.ts';
-import { AT_GAMES, hands } from './studio.ts';
+import { startAtSite } from './at-site.ts';
+import { hands } from './studio.ts';
 
-const site = usePractice(async () => {
-  const tiktok = await startPracticeTiktok();
-  const streamer = await startStreamer({ ...tiktok, profile: { tiktokId: 'practice' } });
-  return {
-    streamer,
-    tiktok,
-    url: streamer.site.url,
-    kept: AT_GAMES,
-    async close() {
-      await streamer.close();
-      await tiktok.close();
-    },
-  };
-});
+const site = usePractice(() => startAtSite({ profile: { tiktokId: 'practice' } }));
 
 const CUT = '📱 web/スマホで配信するため、アプリのTikTok接続を切りました';
 const ENDURANCE = 'はじめてのマイクラ耐久（5勝で終われる）';

@@ -22,31 +22,34 @@ export function GameFields({ declaration, values, onChange }: FieldsProps) {
       {[...groups].map((title) => (
         <section key={title} class="game-fields">
           {title && <h4>{title}</h4>}
-          {fields
-            .filter(({ group = '' }) => group === title)
-            .map((field) => (
-              <NotedField key={field.k} field={field} declaration={declaration} values={values} onChange={onChange} />
-            ))}
+          <NotedFields
+            fields={fields.filter(({ group = '' }) => group === title)}
+            declaration={declaration}
+            values={values}
+            onChange={onChange}
+          />
         </section>
       ))}
     </>
   );
 }
 
-/** One of them, with what the game says about it. */
-export function NotedField({ field, declaration, values, onChange }: FieldsProps & { field: GameField }) {
-  const { k = '', def, note } = field;
-  return (
-    <div class="game-field">
-      <Field
-        declaration={declaration}
-        field={field}
-        value={values[k] ?? def}
-        onChange={(value) => onChange({ [k]: value })}
-      />
-      {note && <p class="field-note">{note}</p>}
-    </div>
-  );
+/** Some of them, with what the game says about each. */
+export function NotedFields({ fields, declaration, values, onChange }: FieldsProps & { fields: readonly GameField[] }) {
+  return fields.map((field) => {
+    const { k = '', def, note } = field;
+    return (
+      <div key={k} class="game-field">
+        <Field
+          declaration={declaration}
+          field={field}
+          value={values[k] ?? def}
+          onChange={(value) => onChange({ [k]: value })}
+        />
+        {note && <p class="field-note">{note}</p>}
+      </div>
+    );
+  });
 }
 
 interface FieldProps extends Pick<FieldsProps, 'declaration'> {

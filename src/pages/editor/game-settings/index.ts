@@ -1,6 +1,6 @@
 /** The settings of the browser games, as each game itself describes them, and its picture with them. */
 export { CopyAddress } from './copy-address.tsx';
-export { Field, GameFields, NotedField } from './fields.tsx';
+export { Field, GameFields, NotedFields } from './fields.tsx';
 export { GameStage } from './game-stage.tsx';
 export type { GiftListHandle, GiftListScript } from './gift-list-script.ts';
 export { createGameSettings, type GameSettings, gameSettings, settingsAddress } from './settings.ts';

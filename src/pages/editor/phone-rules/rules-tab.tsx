@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { GameField } from '../../../rules/editor/browser-games.ts';
 import { textOf } from '../../../rules/text.ts';
-import { NotedField } from '../game-settings/index.ts';
+import { NotedFields } from '../game-settings/index.ts';
 import { Button, keyedText } from '../ui/index.ts';
 import { AboutRules, type RulesProps, WithoutPicture } from './about-rules.tsx';
 import { Fallback } from './fallback.tsx';
@@ -69,17 +69,12 @@ export function RulesTab({ game, declaration, rules }: RulesProps) {
           </Button>
         </>
       )}
-      {loose
-        .filter(({ type }) => type !== 'effect')
-        .map((field) => (
-          <NotedField
-            key={field.k}
-            field={field}
-            declaration={declaration}
-            values={values}
-            onChange={game.record.change}
-          />
-        ))}
+      <NotedFields
+        fields={loose.filter(({ type }) => type !== 'effect')}
+        declaration={declaration}
+        values={values}
+        onChange={game.record.change}
+      />
       <WithoutPicture rules={rules} />
     </section>
   );

@@ -1,5 +1,5 @@
 import { multiGameById } from '../../boot.ts';
-import { CopyAddress, NotedField } from '../../game-settings/index.ts';
+import { CopyAddress, NotedFields } from '../../game-settings/index.ts';
 import { Button, CopyField, DragList } from '../../ui/index.ts';
 import { AboutRules, type RulesProps, WithoutPicture } from '../about-rules.tsx';
 import { LookTab } from '../look-tab.tsx';
@@ -29,17 +29,12 @@ export function WideSettings({ game, declaration, rules }: RulesProps) {
             </Button>
           </>
         )}
-        {settings
-          .filter(({ k, type, group }) => k && type !== 'rules' && !group)
-          .map((field) => (
-            <NotedField
-              key={field.k}
-              field={field}
-              declaration={declaration}
-              values={values}
-              onChange={game.record.change}
-            />
-          ))}
+        <NotedFields
+          fields={settings.filter(({ k, type, group }) => k && type !== 'rules' && !group)}
+          declaration={declaration}
+          values={values}
+          onChange={game.record.change}
+        />
         <WithoutPicture rules={rules} />
       </section>
       <section>
