@@ -16,6 +16,7 @@ export default defineConfig({
         test: {
           name: 'program',
           include: ['test/**/*.test.ts'],
+          globalSetup: 'test/fresh-pages.ts',
           // Each walks a whole road in a browser, which a busy machine draws without a graphics card: 20 s and more. What
           // never comes is told much sooner, by each step's own patience.
           testTimeout: 120_000,

@@ -1,7 +1,6 @@
-import { chromium, type Page } from 'playwright-core';
-import { findBrowser } from '../../src/common/browser.ts';
-import { earlierVisits } from '../browser.ts';
+import type { Page } from 'playwright-core';
 import { startStudio } from '../editor/studio.ts';
+import { editorBrowser } from './editor-browser.ts';
 import { type Figure, inTurn } from './figure.ts';
 import { timeToPaint } from './paint.ts';
 
@@ -11,10 +10,7 @@ const AT_ONCE_MS = 100;
 /** A press on a set until it is open, beside a page that has both views at hand and asks nobody. */
 export async function measureEditor(): Promise<Figure[]> {
   const studio = await startStudio();
-  const executablePath = findBrowser();
-  const browser = await chromium.launch({ ...(executablePath && { executablePath }) });
-  const viewport = { width: 1280, height: 800 };
-  const newPage = async () => (await browser.newContext({ viewport, storageState: earlierVisits(studio) })).newPage();
+  const browser = await editorBrowser(studio);
 
   async function press(page: Page, selector: string): Promise<number> {
     const former = await page.locator('h1').textContent();
@@ -27,7 +23,7 @@ export async function measureEditor(): Promise<Figure[]> {
   const goBack = (page: Page) => press(page, 'main header button');
 
   try {
-    const ours = await newPage();
+    const ours = await browser.newPage();
     await ours.goto(studio.url);
     await ours.locator('article').first().waitFor();
     const withoutScripts = async () => (await ours.content()).replace(/<script[\s\S]*?<\/script>/g, '');
@@ -36,7 +32,7 @@ export async function measureEditor(): Promise<Figure[]> {
     const set = await withoutScripts();
     await goBack(ours);
 
-    const bare = await newPage();
+    const bare = await browser.newPage();
     await bare.route(studio.url, (route) => route.fulfill({ contentType: 'text/html', body: list }));
     await bare.goto(studio.url);
     await bare.evaluate(`((views) => {

@@ -6,6 +6,7 @@ import { measureEditor } from './editor.ts';
 import type { Figure } from './figure.ts';
 import { measureGiftList } from './gift-list.ts';
 import { measureGifts, measureSiteLine } from './gifts.ts';
+import { measurePhonePage } from './phone-page.ts';
 import { measureRcon } from './rcon.ts';
 import { measureRuleList } from './rule-list.ts';
 import { measureServerProcess } from './server-process.ts';
@@ -28,6 +29,7 @@ const topics: (() => Promise<Figure[]>)[] = [
   measureEditor,
   measureRuleList,
   measureTyping,
+  measurePhonePage,
 ];
 
 for (const measure of topics) {

@@ -1,8 +1,6 @@
-import { chromium } from 'playwright-core';
 import type { StreamerData } from '../../practice/site/data/streamer-data.ts';
-import { findBrowser } from '../../src/common/browser.ts';
-import { earlierVisits } from '../browser.ts';
 import { hands, startStudio } from '../editor/studio.ts';
+import { editorBrowser } from './editor-browser.ts';
 import { type Figure, inTurn } from './figure.ts';
 import { timeToPaint } from './paint.ts';
 
@@ -26,13 +24,10 @@ const SWITCH = "document.querySelector('.rule [role=switch]')";
 export async function measureRuleList(): Promise<Figure[]> {
   const studio = await startStudio();
   fillSet(studio.site.data);
-  const executablePath = findBrowser();
-  const browser = await chromium.launch({ ...(executablePath && { executablePath }) });
-  const viewport = { width: 1280, height: 800 };
-  const newPage = async () => (await browser.newContext({ viewport, storageState: earlierVisits(studio) })).newPage();
+  const browser = await editorBrowser(studio);
 
   try {
-    const ours = await newPage();
+    const ours = await browser.newPage();
     await ours.addInitScript(TELL_RULES);
     await ours.goto(studio.url);
     const editor = hands(ours);
@@ -54,7 +49,7 @@ export async function measureRuleList(): Promise<Figure[]> {
     await open();
     const cards = await ours.evaluate("document.querySelector('.rules').outerHTML");
 
-    const bare = await newPage();
+    const bare = await browser.newPage();
     await bare.route(studio.url, (route) =>
       route.fulfill({ contentType: 'text/html', body: '<link rel="stylesheet" href="/editor/studio.css"><body>' }),
     );

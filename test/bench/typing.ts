@@ -1,8 +1,7 @@
-import { chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { command, rulesOf } from '../../practice/site/data/first-evening.ts';
-import { findBrowser } from '../../src/common/browser.ts';
-import { earlierVisits } from '../browser.ts';
 import { startStudio } from '../editor/studio.ts';
+import { editorBrowser } from './editor-browser.ts';
 import { type Figure, inTurn } from './figure.ts';
 
 const RULES = 300;
@@ -22,10 +21,7 @@ const HEAR_KEY = `void (keyTook = new Promise((done) => addEventListener('keydow
 /** A key in a long rule of a large set, beside the same page without anything behind its fields. */
 export async function measureTyping(): Promise<Figure[]> {
   const studio = await startStudio();
-  const executablePath = findBrowser();
-  const browser = await chromium.launch({ ...(executablePath && { executablePath }) });
-  const viewport = { width: 1280, height: 800 };
-  const newPage = async () => (await browser.newContext({ viewport, storageState: earlierVisits(studio) })).newPage();
+  const browser = await editorBrowser(studio);
   const typeKey = async (page: Page) => {
     await page.evaluate(HEAR_KEY);
     await page.keyboard.press('a');
@@ -41,14 +37,14 @@ export async function measureTyping(): Promise<Figure[]> {
     );
     for (let rule = 0; rule < RULES; rule++) rules.gift('Rose', `rule ${rule}`, 1, steps);
 
-    const ours = await newPage();
+    const ours = await browser.newPage();
     await ours.goto(studio.url);
     await ours.locator('article').filter({ hasText: 'bench' }).locator('img, svg').first().click();
     await ours.getByRole('button', { name: 'rule 7', exact: true }).click();
     const field = '.step-code input';
     await ours.locator(field).nth(3).focus();
 
-    const bare = await newPage();
+    const bare = await browser.newPage();
     const body = (await ours.content()).replace(/<script[\s\S]*?<\/script>|<iframe[\s\S]*?<\/iframe>/g, '');
     await bare.route(studio.url, (route) => route.fulfill({ contentType: 'text/html', body }));
     await bare.goto(studio.url);
