@@ -33,11 +33,12 @@ const LIBRARY_FACES = ['trigger-match.ts', 'effects.ts'].map((file) => join(LIBR
 const MEETING_PLACES: Record<string, RegExp> = {
   'server/index.ts': /^(server|common|rules)\b/,
   'server/services.ts': /^(server|common|rules)\b/,
+  'pages/earlier': /^(pages|rules)\b/,
 };
 const EDITOR_ENTRY = /^pages\/editor\/studio[\w-]*\.tsx?$/;
 /** What is started by its name: the program, its server, each built page, and what the member site runs. */
 const ENTRY =
-  /^(shell\/(main|electron)\.js|server\/start\.js|pages\/((libraries|overlays)\/)?[\w-]+\.ts|pages\/editor\/studio[\w-]*\.tsx?|server\/platforms\/kick\/official-api\.ts)$/;
+  /^(shell\/(main|electron)\.js|server\/start\.js|pages\/((libraries|overlays)\/)?[\w-]+\.ts|pages\/editor\/studio[\w-]*\.tsx?|pages\/earlier\/[\w-]+\.tsx|server\/platforms\/kick\/official-api\.ts)$/;
 
 const sources = readdirSync(SRC, { recursive: true, encoding: 'utf8' });
 // A test may import what it needs.
@@ -48,8 +49,8 @@ test('every file imports only what its place in the tree allows', () => {
   expect(files.flatMap(straysOf)).toEqual([]);
 });
 
-test('no modules of the editor import each other in a ring, or a constant is undefined in the built file', () => {
-  const editor = files.filter((file) => partOf(file).startsWith('pages/editor'));
+test('no modules of the pages import each other in a ring, or a constant is undefined in the built file', () => {
+  const editor = files.filter((file) => /^pages\/(editor|earlier)/.test(partOf(file)));
   const imports = new Map(editor.map((file) => [file, importsOf(file, 'values').map((name) => targetOf(file, name))]));
   const done = new Set<string>();
   const ringFrom = (file: string, way: string[]): string[] => {
@@ -116,9 +117,12 @@ function targetOf(file: string, name: string): string {
   return relative(SRC, resolve(SRC, dirname(file), name));
 }
 
+/** The earlier pages are one part, made of the editor's. */
+const DEPTHS: Record<string, number> = { editor: 3, earlier: 2 };
+
 /** "server/http" for src/server/http/gate.ts, "server/config.ts" for that file, "rules" for all of src/rules. */
 function partOf(file: string): string {
   const steps = file.split(sep);
-  const depth = steps[0] === 'server' ? 2 : steps[0] === 'pages' && steps[1] === 'editor' ? 3 : 1;
+  const depth = steps[0] === 'server' ? 2 : (steps[0] === 'pages' && DEPTHS[steps[1] ?? '']) || 1;
   return steps.slice(0, depth).join('/');
 }

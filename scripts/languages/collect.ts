@@ -13,6 +13,8 @@ import { API, TypeFlags } from 'typescript/sync';
 import { LANGUAGES, type ListedText } from '../build-languages.ts';
 
 const JAPANESE = /[\u3040-\u30FF\u3400-\u9FFF\uFF01-\uFF60]/u;
+/** Pages that only developers open. They load no translation. */
+const EARLIER = /^src\/pages\/earlier\/|^views.(?:streamer|admin)\.html$/u;
 const PROJECTS = ['tsconfig.json', 'src/pages/tsconfig.json'];
 /** A table's names may be what the page shows. */
 const WHOLE: readonly SyntaxKind[] = [
@@ -58,7 +60,8 @@ export function collectTexts(list: readonly ListedText[]): Collection {
     if (!project) throw new Error(`No sources: ${config}`);
     for (const name of project.program.getSourceFileNames()) {
       const file = relative('.', name).replaceAll('\\', '/');
-      const source = /^src\/.*(?<!\.test)\.tsx?$/u.test(file) && project.program.getSourceFile(name);
+      const source =
+        !EARLIER.test(file) && /^src\/.*(?<!\.test)\.tsx?$/u.test(file) && project.program.getSourceFile(name);
       // To ask for a type takes its time, and only a new text needs it.
       const isNumber = (text: string, value: Node) =>
         !known.has(shapeOf(collapse(text))) &&
@@ -67,7 +70,9 @@ export function collectTexts(list: readonly ListedText[]): Collection {
     }
   }
   api.close();
-  for (const name of readdirSync('views').filter((view) => view.endsWith('.html'))) {
+  for (const name of readdirSync('views').filter(
+    (view) => view.endsWith('.html') && !EARLIER.test(join('views', view)),
+  )) {
     const file = join('views', name);
     const html = readFileSync(file, 'utf8').replace(/<(script|style)[\s\S]*?<\/\1>|<!--[\s\S]*?-->/gu, '');
     for (const [, text = ''] of html.matchAll(/>([^<]+)</gu)) add(text, file);

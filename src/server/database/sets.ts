@@ -1,8 +1,9 @@
 import { errorText } from '../../common/error-text.ts';
-import type { ActionSet, ActionSetHead, ActionSetServer, Flag } from '../../rules/records.ts';
+import type { StreamerData } from '../../rules/editor/streamer-data.ts';
+import type { ActionSet, ActionSetHead, ActionSetServer } from '../../rules/records.ts';
 import { textOf } from '../../rules/text.ts';
 import { numberOr } from '../../rules/values.ts';
-import type { Accounts, User } from './accounts.ts';
+import type { Accounts } from './accounts.ts';
 import type { Actions } from './actions.ts';
 import { type Connection, isDiskFault } from './connection.ts';
 import type { Flags } from './flags.ts';
@@ -32,11 +33,6 @@ export interface Sets {
   getSourceTemplateId(setId: number): number | null;
   setSourceTemplateId(setId: number, templateId: unknown): void;
 }
-
-export type StreamerData = Pick<User, 'dbId' | 'username' | 'tiktokId' | 'minecraftUsername'> & {
-  sets: ActionSet[];
-  flags: Flag[];
-};
 
 export function createSets(
   connection: Connection,

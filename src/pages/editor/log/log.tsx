@@ -49,13 +49,13 @@ function OpenLog({ children }: LogProps) {
         {children}
         <IconButton icon="close" label="閉じる" onPress={toggle} />
       </header>
-      <Lines all={lines.value} />
+      <LogLines all={lines.value} />
     </section>
   );
 }
 
 /** Its end stays in sight, unless the reader has scrolled away from it. */
-function Lines({ all }: { all: readonly LogLine[] }) {
+export function LogLines({ all }: { all: readonly LogLine[] }) {
   const list = useRef<HTMLDivElement>(null);
   const readsNewest = useRef(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: new lines make the list longer.

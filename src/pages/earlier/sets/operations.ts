@@ -1,0 +1,34 @@
+import type { ActionSet } from '../../../rules/records.ts';
+import { askToDo, sendCommand } from '../../editor/frame/server-events.ts';
+import { ask, LONG_LIMIT_MS, reasonOf } from '../../editor/saving/request.ts';
+import { type SharedCode, sharedCode } from '../../editor/sets/share-codes.ts';
+import { appAlert, appConfirm } from '../../editor/ui/index.ts';
+import { goToNewSet } from '../page/streamer-data.ts';
+
+/** What is done with sets. The server's next push shows what came of it. */
+
+export async function createEmptySet(): Promise<void> {
+  const id: unknown = await askToDo('createSet', { name: '新しいセット' });
+  if (typeof id === 'number') goToNewSet(id);
+}
+
+export function renameSet({ id, name }: ActionSet, typed: string): void {
+  const newName = typed.trim();
+  if (newName && newName !== name) sendCommand('renameSet', { setId: id, name: newName });
+}
+
+export async function deleteSet({ id, name }: ActionSet): Promise<void> {
+  const isSure = await appConfirm(
+    `「${name}」を削除しますか？
+このセットのアクションに加え、サーバーデータ（ワールドの建築・進行状況を含む）も完全に削除されます。
+元に戻せません。`,
+    { okLabel: '削除する', danger: true },
+  );
+  if (isSure) sendCommand('deleteSet', { setId: id });
+}
+
+export async function exportSet({ id }: ActionSet): Promise<void> {
+  const answer = await ask<SharedCode>('GET', `/api/sets/${id}/export-code`, { limitMs: LONG_LIMIT_MS });
+  if (answer.ok) sharedCode.value = answer.data;
+  else await appAlert(reasonOf(answer, '共有コードの生成に失敗しました'));
+}

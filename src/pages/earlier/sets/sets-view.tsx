@@ -1,0 +1,70 @@
+import { useState } from 'preact/hooks';
+import { summarizeRules } from '../../../rules/editor/set-summary.ts';
+import type { ActionSet } from '../../../rules/records.ts';
+import { sendCommand } from '../../editor/frame/server-events.ts';
+import { SetCard } from '../../editor/sets/set-card.tsx';
+import { setMarks } from '../../editor/sets/set-marks.ts';
+import { Button, Empty, Reading } from '../../editor/ui/index.ts';
+import { goToSet, streamerData } from '../page/streamer-data.ts';
+import { createEmptySet, deleteSet, exportSet, renameSet } from './operations.ts';
+
+/** All sets as cards. */
+export function SetsView() {
+  const sets = streamerData.value?.sets;
+  return (
+    <>
+      <header class="sets-header">
+        <h1>アクションセット</h1>
+        <div class="sets-buttons">
+          <Button icon="plus" onPress={createEmptySet}>
+            空のセットを新規作成
+          </Button>
+        </div>
+      </header>
+      {!sets && <Reading />}
+      {sets?.length === 0 && <Empty icon="game" text="セットがありません。右のゲームプリセットから作成できます。" />}
+      <div class="set-grid">
+        {sets?.map((set) => (
+          <Card key={set.id} set={set} />
+        ))}
+      </div>
+    </>
+  );
+}
+
+function Card({ set }: { set: ActionSet }) {
+  const [isRenaming, setRenaming] = useState(false);
+  const { connected, running } = setMarks.value;
+  const { id, name, isFavorite, categoryName, templateName, updatedAt, createdAt, actions } = set;
+  const icon = set.categoryIconUrl?.startsWith('/api/') ? set.categoryIconUrl : null;
+  return (
+    <SetCard
+      set={{
+        id,
+        name,
+        categoryName,
+        templateName,
+        categoryIconUrl: icon,
+        favorite: isFavorite === 1,
+        updatedAt: updatedAt || createdAt,
+        ...summarizeRules(actions),
+      }}
+      game={categoryName ? `ゲーム：${categoryName}` : ''}
+      isConnected={id === connected}
+      isRunning={running.has(id)}
+      isUsing={false}
+      isOpening={false}
+      isRenaming={isRenaming}
+      onOpen={() => goToSet(id)}
+      onStartRename={() => setRenaming(true)}
+      onRename={(typed) => {
+        setRenaming(false);
+        renameSet(set, typed);
+      }}
+      onFavorite={() => sendCommand('setFavorite', { setId: id })}
+      onCopy={() => sendCommand('copySet', { setId: id })}
+      onExport={() => exportSet(set)}
+      onDelete={() => deleteSet(set)}
+    />
+  );
+}

@@ -1,0 +1,52 @@
+/** The streamer's first editor: one page for the live, the sets, their rules and their looks. */
+import { render } from 'preact';
+import { onServerEvent, sendCommand } from '../editor/frame/server-events.ts';
+import { loadGifts } from '../editor/gifts/index.ts';
+import { leaveSaves } from '../editor/saving/save-gate.ts';
+import { ShareCodeWindows } from '../editor/sets/share-code-windows.tsx';
+import { Frame } from './page/frame.tsx';
+import { appendLogLine, followLog } from './page/log.tsx';
+import { currentSet, followStreamer, streamerData } from './page/streamer-data.ts';
+import { SetView } from './sets/set-view.tsx';
+import { SetsView } from './sets/sets-view.tsx';
+
+/** The list of sets, or the one that is open. */
+function GamePane() {
+  const { value: set } = currentSet;
+  return set ? <SetView key={set.id} set={set} /> : <SetsView />;
+}
+
+function StreamerPage() {
+  return (
+    <>
+      <Frame panes={{ overlay: null, game: <GamePane />, real: null }} />
+      <ShareCodeWindows />
+    </>
+  );
+}
+
+/** The phone's run button, by way of the member site. */
+function runForPhone() {
+  onServerEvent('remoteExec', ({ actionId }: { actionId?: number } = {}) => {
+    appendLogLine(`🌐 会員サイトから実行依頼を受信: actionId=${actionId}`);
+    if (!actionId) return;
+    const { value: data } = streamerData;
+    if (data) sendCommand('manualExecute', { username: data.username, actionId });
+    else appendLogLine('⚠️ 会員サイトからの実行: 画面データ未読込のため実行できません');
+  });
+}
+
+/** Without a sign-in nothing here works. */
+function leaveSignedOut() {
+  onServerEvent('connect_error', ({ message }: Error) => {
+    if (message === 'Authentication required') location.href = '/';
+  });
+}
+
+leaveSignedOut();
+followLog();
+runForPhone();
+followStreamer();
+render(<StreamerPage />, document.body);
+void loadGifts();
+addEventListener('pagehide', leaveSaves);
