@@ -62,7 +62,7 @@ export function mountOverlays(
 }
 
 /** Browser sources keep what they may, for days. */
-const uncached: RequestHandler = (_request, response, next) => {
+export const uncached: RequestHandler = (_request, response, next) => {
   response.set('Cache-Control', 'no-store, no-cache, must-revalidate');
   next();
 };
