@@ -59,6 +59,15 @@ test('rules keep their files outside of the database, and their order is the pag
   expect(told.overlays).toHaveBeenCalledTimes(3);
   send('deleteActionById', { actionId: 1 });
   expect(db.getActionsForSet(1)).toHaveLength(1);
+
+  // A copy rests like its source; a rule that is there keeps its switch.
+  const { id, ...source } = { ...db.getActionById(2), enabled: false };
+  save({ ...source, name: 'copy of B', insertAfterId: id });
+  save({ ...source, id });
+  expect(db.getActionsForSet(1).map(({ name, enabled }) => [name, enabled])).toEqual([
+    ['B', true],
+    ['copy of B', false],
+  ]);
 });
 
 test('flags and roulettes change, and what names none changes nothing', () => {

@@ -107,12 +107,17 @@ export function editCommands(services: Neighbours): Record<'account' | 'owner', 
         const [id, setId] = [action.id, action.setId].map(idIn);
         const set = setNamed(setId);
         if (!id && !set) return;
-        db.saveActionV2(null, {
+        const changed = {
           ...action,
           id: id || null,
           setId: set?.id ?? null,
           actionImage: actionMedia.persistActionImage(action.actionImage),
           audio: audio.file ? { ...audio, file: actionMedia.persistAudioFile(audio.file) } : action.audio,
+        };
+        db.together(() => {
+          const saved = db.saveActionV2(null, changed);
+          // The copy of a rule that rests must not answer the next gift.
+          if (!id && saved && action.enabled === false) db.setActionEnabled(saved, false);
         });
         const rule = `アクション保存「${action.name || '(名前なし)'}」`;
         const facts = `計${set ? db.getActionsForSet(set.id).length : 0}件・trigger=${action.triggerType || '?'}`;
