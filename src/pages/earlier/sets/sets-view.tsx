@@ -5,6 +5,7 @@ import { sendCommand } from '../../editor/frame/server-events.ts';
 import { SetCard } from '../../editor/sets/set-card.tsx';
 import { setMarks } from '../../editor/sets/set-marks.ts';
 import { Button, Empty, Reading } from '../../editor/ui/index.ts';
+import { gameNameOf } from '../page/categories.ts';
 import { goToSet, streamerData } from '../page/streamer-data.ts';
 import { createEmptySet, deleteSet, exportSet, renameSet } from './operations.ts';
 
@@ -49,7 +50,7 @@ function Card({ set }: { set: ActionSet }) {
         updatedAt: updatedAt || createdAt,
         ...summarizeRules(actions),
       }}
-      game={categoryName ? `ゲーム：${categoryName}` : ''}
+      game={categoryName ? `ゲーム：${gameNameOf(set)}` : ''}
       isConnected={id === connected}
       isRunning={running.has(id)}
       isUsing={false}

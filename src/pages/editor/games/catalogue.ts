@@ -1,6 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import type { GameCategory, SetTemplate } from '../../../rules/editor/games.ts';
-import { each, listOf, maybe, number, recordOf, shaped, tableOf, text, yesOrNo } from '../../../rules/shape.ts';
+import { number, shaped, tableOf } from '../../../rules/shape.ts';
 import { topTab } from '../frame/tabs.ts';
 import { retrySendGames, sendGames } from '../pc-games/index.ts';
 import { type Answer, ask } from '../saving/request.ts';
@@ -8,6 +8,7 @@ import { createStore } from '../saving/store.ts';
 import { gameSets, realSets } from '../sets/index.ts';
 import { type GameCard, gameCards, type Popularity, webCard } from './cards.ts';
 import { setsOfGame } from './own-sets.ts';
+import { CATEGORIES, TEMPLATES } from './shapes.ts';
 import { type WebGame, webGames } from './web/web-games.ts';
 
 /** The games that sets can be made for, as the member site has them. */
@@ -16,24 +17,6 @@ interface Catalogue {
   categories: readonly GameCategory[];
   templates: readonly SetTemplate[];
 }
-
-const CATEGORIES = listOf(
-  recordOf<GameCategory>({
-    id: number,
-    parent_id: maybe(number),
-    name: text,
-    ...each(maybe(text), 'poster_url', 'icon_url', 'catch_text', 'needs_text', 'group'),
-  }),
-);
-const TEMPLATES = listOf(
-  recordOf<SetTemplate>({
-    id: number,
-    name: text,
-    category: maybe(recordOf<{ id: number }>({ id: number })),
-    ...each(maybe(text), 'description', 'thumbnail_url', 'poster_url', 'youtube_url', 'created_at'),
-    ...each(maybe(yesOrNo), 'has_world', 'has_plugins', 'preview'),
-  }),
-);
 
 const catalogue = createStore<Catalogue>(readCatalogue);
 export const { state: gamesState } = catalogue;
