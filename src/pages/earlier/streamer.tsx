@@ -2,12 +2,14 @@
 import { render } from 'preact';
 import { onServerEvent, sendCommand } from '../editor/frame/server-events.ts';
 import { loadGifts } from '../editor/gifts/index.ts';
+import { ImageWindow } from '../editor/media/image-window.tsx';
 import { leaveSaves } from '../editor/saving/save-gate.ts';
 import { ShareCodeWindows } from '../editor/sets/share-code-windows.tsx';
 import { gameCategories } from './page/categories.ts';
 import { Frame } from './page/frame.tsx';
 import { appendLogLine, followLog } from './page/log.tsx';
 import { currentSet, followStreamer, streamerData } from './page/streamer-data.ts';
+import { loadPictures } from './rules/choose-picture.ts';
 import { SetView } from './sets/set-view.tsx';
 import { SetsView } from './sets/sets-view.tsx';
 
@@ -22,6 +24,7 @@ function StreamerPage() {
     <>
       <Frame panes={{ overlay: null, game: <GamePane />, real: null }} />
       <ShareCodeWindows />
+      <ImageWindow />
     </>
   );
 }
@@ -51,4 +54,5 @@ followStreamer();
 render(<StreamerPage />, document.body);
 void loadGifts();
 void gameCategories.read();
+void loadPictures();
 addEventListener('pagehide', leaveSaves);

@@ -7,6 +7,8 @@ import { uploadImage } from './upload.ts';
 export interface ImageWish {
   /** A game's own pictures. They stand first, and only there. */
   ofGame?: { name: string; images: readonly StockImage[] };
+  /** The game of the set that the picture is for. Absent: of the one that is open in the editor. */
+  game?: string | null;
 }
 
 export const imagePicker = createPicker<StockImage, ImageWish>();

@@ -8,7 +8,7 @@ import { imageGroups, imagesState, loadImages, type StockImage, stockImages } fr
 export function ImageWindow() {
   const { value: wish } = imagePicker.wish;
   if (!wish) return null;
-  const { ofGame } = wish;
+  const { ofGame, game = sets.value?.find(({ id }) => id === currentSetId.value)?.categoryName } = wish;
   return (
     <Window wide steady title="同梱画像から選択" onClose={() => imagePicker.answer(null)}>
       {ofGame && ofGame.images.length > 0 && (
@@ -20,19 +20,24 @@ export function ImageWindow() {
           <Cards images={ofGame.images} />
         </section>
       )}
-      <Images without={ofGame?.images ?? []} />
+      <Images without={ofGame?.images ?? []} game={game} />
     </Window>
   );
 }
 
-/** `without`: groups with one of these are there already. */
-function Images({ without }: { without: readonly StockImage[] }) {
+interface ImagesProps {
+  /** Groups with one of these are there already. */
+  without: readonly StockImage[];
+  game: string | null | undefined;
+}
+
+function Images({ without, game }: ImagesProps) {
   useEffect(() => void loadImages(), []);
   const { value: images } = stockImages;
   const { value: state } = imagesState;
-  if (!images) return state.is === 'failed' ? <Failed text={state.message} onRetry={loadImages} /> : <Reading />;
+  if (!images)
+    return state.is === 'failed' ? <Failed text={state.message} onRetry={() => loadImages()} /> : <Reading />;
   if (images.length === 0) return <Empty icon="image" text="画像がありません" />;
-  const game = sets.value?.find(({ id }) => id === currentSetId.value)?.categoryName;
   const isThere = ({ key }: StockImage) => without.some((one) => one.key === key);
   const groups = imageGroups(images, game).filter(({ ofGroup }) => !ofGroup.some(isThere));
   return groups.map(({ name, ofGroup }) => (

@@ -12,17 +12,17 @@ export interface StockImage {
 }
 
 const IMAGE = recordOf<StockImage>(each(text, 'key', 'group', 'label', 'url'));
-const list = createStore<readonly StockImage[]>(() =>
-  askFor('/api/web/images/manifest', ({ images }: { images?: unknown }) => shaped(listOf(IMAGE), images)),
+const list = createStore<readonly StockImage[]>((address) =>
+  askFor(address || '/api/web/images/manifest', ({ images }: { images?: unknown }) => shaped(listOf(IMAGE), images)),
 );
 export const { value: stockImages, state: imagesState } = list;
 
 const byKey = computed(() => new Map(stockImages.value?.map(({ key, url }) => [key, url])));
 
-/** Reads them once. */
-export async function loadImages(): Promise<void> {
+/** Reads them once. `address`: where the page has them from, if not from the editor's own. */
+export async function loadImages(address?: string): Promise<void> {
   const { is } = list.state.peek();
-  if (is === 'unread' || is === 'failed') await list.read();
+  if (is === 'unread' || is === 'failed') await list.read(address);
 }
 
 /** Where the picture of a rule is: it may be named by its key. */
