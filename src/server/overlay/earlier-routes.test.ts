@@ -1,6 +1,9 @@
 /** The routes of the earlier pages on the real application, with its login and its database. */
 import { once } from 'node:events';
+import { readdirSync, writeFileSync } from 'node:fs';
+import { request } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryDatabase } from '../../../test/database.ts';
 import { cleanUp, testFolder } from '../../../test/server.ts';
@@ -10,6 +13,7 @@ import { answerFailures, createApplication } from '../http/application.ts';
 import { createGate } from '../http/gate.ts';
 import { createSession } from '../http/session.ts';
 import type { Services } from '../services.ts';
+import { mountBackgrounds } from './backgrounds.ts';
 import { mountEarlierRoutes } from './earlier-routes.ts';
 
 afterEach(cleanUp);
@@ -40,6 +44,7 @@ async function start({ hasAccount = true, token = 'token' } = {}) {
   services.gate = createGate(services);
   const app = createApplication(services, createSession(services));
   mountEarlierRoutes(app, services);
+  mountBackgrounds(app, services);
   app.use(answerFailures(services));
   const server = app.listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
@@ -172,6 +177,60 @@ test('the pages read the account, the plugin sets and the relay, and choose the 
   expect(await ask('GET images/manifest')).toEqual([200, manifest]);
 });
 
+test('a new background takes the place of the old one only when it is whole, and never that of another look', async () => {
+  const { db, services, port, ask } = await start();
+  const [look, copy] = db.getOverlayProfiles(db.createActionSet(null, '夜')) as [OverlayProfile, OverlayProfile];
+  const address = `http://127.0.0.1:${port}`;
+  const folder = join(services.config.USER_DATA, 'backgrounds');
+  const send = async (type: string, size: number, id: unknown = look.id) => {
+    const form = new FormData();
+    form.set('file', new File([new Uint8Array(size)], '背景', { type }));
+    const answer = await fetch(`${address}/api/overlay/background?profileId=${id}`, { method: 'POST', body: form });
+    return [answer.status, await answer.json()] as [number, { url: string; error: string }];
+  };
+  const MB = 1024 * 1024;
+  // That of look 10 begins like that of look 1.
+  const neighbour = `bg_${look.id}0_1.png`;
+  writeFileSync(join(folder, neighbour), '');
+
+  const [status, { url, ...first }] = await send('video/webm', 11 * MB);
+  expect([status, first]).toEqual([200, { success: true, type: 'video' }]);
+  expect(url).toMatch(new RegExp(`^/overlay-bg/bg_${look.id}_\\d+\\.webm$`));
+  expect((await (await fetch(address + url)).arrayBuffer()).byteLength).toBe(11 * MB);
+
+  const kept = readdirSync(folder);
+  const cutOff = request(`${address}/api/overlay/background?profileId=${look.id}`, {
+    method: 'POST',
+    headers: { 'content-type': 'multipart/form-data; boundary=b', 'content-length': 9999 },
+  });
+  const file = 'content-disposition: form-data; name="file"; filename="a"\r\ncontent-type: image/png';
+  cutOff.write(`--b\r\n${file}\r\n\r\nhalf`, () => cutOff.destroy());
+  await once(cutOff, 'error');
+  const wrongKind = '対応していない形式です（png/jpg/webp/mp4/webm）';
+  const refused: [type: string, size: number, id: unknown, status: number, error: string][] = [
+    ['image/gif', 9, look.id, 400, wrongKind],
+    ['image/png', 0, look.id, 400, wrongKind],
+    ['image/png', 10 * MB + 1, look.id, 400, '画像は最大10MBです'],
+    ['video/mp4', 51 * MB, look.id, 400, 'ファイルが大きすぎます（最大50MB）'],
+    ['image/png', 9, 99, 404, 'プロファイルが見つかりません'],
+    ['image/png', 9, '../1', 404, 'プロファイルが見つかりません'],
+  ];
+  for (const [type, size, id, status, error] of refused)
+    expect(await send(type, size, id)).toEqual([status, { error }]);
+  expect(readdirSync(folder)).toEqual(kept);
+
+  // A copied look shows the same file.
+  db.updateOverlayProfile(copy.id, copy.setId, copy.name, { bgUrl: url });
+  const second = (await send('image/png', 9))[1].url;
+  const third = (await send('image/jpeg', 9))[1].url;
+  const names = (...urls: string[]) => [neighbour, ...urls.map((one) => one.replace('/overlay-bg/', ''))].sort();
+  expect(second).not.toBe(third);
+  expect(readdirSync(folder).sort()).toEqual(names(url, third));
+  expect(await ask(`DELETE overlay/background?profileId=${look.id}`)).toEqual(DONE);
+  expect(await ask('DELETE overlay/background?profileId=99')).toEqual(NO_LOOK);
+  expect(readdirSync(folder).sort()).toEqual(names(url));
+});
+
 test('without the account nothing is stored for it, and without a login nothing is told', async () => {
   const { db, ask } = await start({ hasAccount: false });
   const unsettled = [409, { error: 'アカウントが未確定のため保存できません' }];
@@ -187,7 +246,8 @@ test('without the account nothing is stored for it, and without a login nothing 
     ...['GET overlay/profiles', 'POST overlay/profiles', 'PUT overlay/profiles/1', 'DELETE overlay/profiles/1'],
     ...['POST overlay/active-profile', 'POST overlay/active-set', 'PUT overlay/account-rankings'],
     ...['PUT overlay/my-screen', 'PUT overlay/my-screen-active', 'GET overlay/relay-status'],
-    ...['GET images/manifest', 'GET streamer/profile', 'GET plugin-sets'],
+    ...['POST overlay/background', 'DELETE overlay/background', 'GET images/manifest'],
+    ...['GET streamer/profile', 'GET plugin-sets'],
   ];
   for (const route of routes) expect([route, ...(await signedOut.ask(route))]).toEqual([route, 401, null]);
 });

@@ -6,6 +6,7 @@ import type { ActionSound } from '../../../rules/records.ts';
 import { cutText } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { jsonOf } from '../../lib/ask-site.ts';
+import { formIn } from '../../lib/form.ts';
 import { toldStatus } from '../../lib/http-error.ts';
 import type { Services } from '../../services.ts';
 import type { OpenSets } from '../open-sets.ts';
@@ -93,15 +94,4 @@ async function sendForm({ config }: Pick<Services, 'config'>, path: string, form
   const headers = { accept: 'application/json', authorization: `Bearer ${config.AUTH_TOKEN}` };
   const address = config.MEMBER_SITE_URL + path;
   return asRecord(jsonOf(await askWeb(address, { method: 'POST', headers, body: form, timeLimitMs: LIMIT_MS })));
-}
-
-/** The first file of a form, and what it is for. */
-async function formIn(body: unknown, type = ''): Promise<{ file?: File; kind?: string }> {
-  if (!Buffer.isBuffer(body)) return {};
-  const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } })
-    .formData()
-    .catch(() => null);
-  const file = [...(form?.values() ?? [])].find((value) => value instanceof File);
-  const kind = form?.get('kind');
-  return { ...(file && { file }), ...(typeof kind === 'string' && { kind }) };
 }
