@@ -3,8 +3,12 @@ import { render } from 'preact';
 import { onServerEvent, sendCommand } from '../editor/frame/server-events.ts';
 import { loadGifts } from '../editor/gifts/index.ts';
 import { ImageWindow } from '../editor/media/image-window.tsx';
+import { followRuleSounds } from '../editor/media/rule-sounds.ts';
+import { startRouletteSounds } from '../editor/roulettes/roulette-sound.tsx';
 import { leaveSaves } from '../editor/saving/save-gate.ts';
 import { ShareCodeWindows } from '../editor/sets/share-code-windows.tsx';
+import { ConnectControl } from './live/connect-control.tsx';
+import { followLive } from './live/live.ts';
 import { gameCategories } from './page/categories.ts';
 import { Frame } from './page/frame.tsx';
 import { appendLogLine, followLog } from './page/log.tsx';
@@ -22,7 +26,9 @@ function GamePane() {
 function StreamerPage() {
   return (
     <>
-      <Frame panes={{ overlay: null, game: <GamePane />, real: null }} />
+      <Frame panes={{ overlay: null, game: <GamePane />, real: null }}>
+        <ConnectControl />
+      </Frame>
       <ShareCodeWindows />
       <ImageWindow />
     </>
@@ -51,6 +57,9 @@ leaveSignedOut();
 followLog();
 runForPhone();
 followStreamer();
+followLive();
+followRuleSounds();
+startRouletteSounds();
 render(<StreamerPage />, document.body);
 void loadGifts();
 void gameCategories.read();

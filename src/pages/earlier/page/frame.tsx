@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { Guarded, Questions, Toast } from '../../editor/ui/index.ts';
+import { Guarded, Questions, Toast, useHeightAs } from '../../editor/ui/index.ts';
 import { LogPanel } from './log.tsx';
 import { currentSet } from './streamer-data.ts';
 import { setTopTab, TABS, type TopTab, topTab } from './tabs.ts';
@@ -18,10 +18,11 @@ interface FrameProps {
 export function Frame({ banners, children, side, panes }: FrameProps) {
   const names = Object.keys(TABS) as TopTab[];
   const shown = topTab.value;
+  const header = useHeightAs<HTMLElement>('--header-height');
   return (
     <>
       {banners}
-      <header class="frame-header">
+      <header ref={header} class="frame-header">
         <div class="frame-line">
           <strong class="page-logo">Plumivo</strong>
           <nav class="frame-tabs">

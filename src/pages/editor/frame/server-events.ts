@@ -34,7 +34,7 @@ export function onServerEvent<News>(name: string, handler: (news: News) => unkno
 }
 
 /** Sends a realtime command. While the server is away it is gone: what runs late runs for nobody. */
-export function sendCommand(name: string, ...payload: [object?]): void {
+export function sendCommand(name: string, ...payload: [(object | string)?]): void {
   if (line?.connected) line.emit(name, ...payload);
 }
 
