@@ -3,7 +3,10 @@ import { addNotice, pcToast } from '../ui/index.ts';
 
 /** Ctrl+Z takes back what the streamer changed last in what is in view, Ctrl+Y and Ctrl+Shift+Z bring it back. */
 
-type Undoable = Pick<SavedRecord<object>, 'undo' | 'redo'>;
+interface Undoable extends Pick<SavedRecord<object>, 'undo' | 'redo'> {
+  /** Says more than that it was done: what was, where one record stands for several. */
+  tell?(done: string): string;
+}
 /** Null while nothing of the feature is in view. */
 type InView = () => Undoable | null;
 
@@ -24,7 +27,8 @@ export async function undoOrRedo(record: Undoable, which: 'undo' | 'redo'): Prom
     pcToast(which === 'undo' ? 'これ以上戻せません' : 'これ以上進められません');
     return;
   }
-  pcToast(which === 'undo' ? '元に戻しました' : 'やり直しました');
+  const done = which === 'undo' ? '元に戻しました' : 'やり直しました';
+  pcToast(record.tell?.(done) ?? done);
   // That may take long, and something else is said by then.
   if (!(await saving)) addNotice('戻せませんでした（保存に失敗）');
 }

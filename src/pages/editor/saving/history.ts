@@ -9,6 +9,8 @@ interface Step<T> {
 export interface History<T> {
   readonly canUndo: ReadonlySignal<boolean>;
   readonly canRedo: ReadonlySignal<boolean>;
+  /** How many steps have ended so far, for whoever keeps the order of several records. */
+  readonly stepsMade: ReadonlySignal<number>;
   /** Changes are one step until it ends. */
   note(before: T, fields: Partial<T>): void;
   endStep(): void;
@@ -22,10 +24,12 @@ export function createHistory<T extends object>({ mostSteps = 200 } = {}): Histo
   const past = signal<readonly Step<T>[]>([]);
   const future = signal<readonly Step<T>[]>([]);
   const open = signal<Step<T> | null>(null);
+  const stepsMade = signal(0);
 
   const history: History<T> = {
     canUndo: computed(() => open.value !== null || past.value.length > 0),
     canRedo: computed(() => open.value === null && future.value.length > 0),
+    stepsMade,
     note(shown, fields) {
       const { before, after } = open.peek() ?? { before: {}, after: {} };
       const names = Object.keys(fields) as (keyof T)[];
@@ -38,6 +42,7 @@ export function createHistory<T extends object>({ mostSteps = 200 } = {}): Histo
       if (!step || isSame(step.before, step.after)) return;
       past.value = [...past.peek(), step].slice(-mostSteps);
       future.value = [];
+      stepsMade.value += 1;
     },
     forget() {
       open.value = null;

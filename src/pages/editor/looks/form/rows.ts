@@ -8,6 +8,8 @@ export interface SettingRow<Settings> {
   /** The label is heard, not seen. */
   bare?: boolean;
   isShown?(settings: Settings): boolean;
+  /** It is there, and does nothing in this look. */
+  isGrey?(settings: Settings): boolean;
   /** Of numbers. */
   step?: number;
   unit?: string;

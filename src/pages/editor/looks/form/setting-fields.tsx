@@ -65,6 +65,7 @@ interface FieldProps<Settings> extends Pick<FieldsProps<Settings>, 'settings' | 
 function SettingField<Settings extends object>({ row, isPart = false, settings, onChange }: FieldProps<Settings>) {
   const { key, label, bare = false, unit = '', step = 1, times = 1, choices = {}, colour } = row;
   const spec = specs.get(key);
+  const disabled = row.isGrey?.(settings) ?? false;
   // An older member site may not know it yet.
   const shown = (name: string) => (settings as Record<string, unknown>)[name] ?? specs.get(name)?.def;
   const change = (value: unknown, name: string = key) => onChange({ [name]: value } as Partial<Settings>);
@@ -74,7 +75,7 @@ function SettingField<Settings extends object>({ row, isPart = false, settings, 
       const isOn = Boolean(shown(key));
       return (
         <div class="setting-tick">
-          <TickBox on={isOn} label={label} onChange={change} />
+          <TickBox on={isOn} label={label} disabled={disabled} onChange={change} />
           {colour && (
             <ColourField bare label={label} value={String(shown(colour))} onChange={(value) => change(value, colour)} />
           )}
@@ -96,6 +97,7 @@ function SettingField<Settings extends object>({ row, isPart = false, settings, 
             max={spec.max * times}
             step={step}
             unit={unit}
+            disabled={disabled}
             onChange={(value) => change(value / times)}
           />
         </>
@@ -107,7 +109,7 @@ function SettingField<Settings extends object>({ row, isPart = false, settings, 
       const value = String(shown(key));
       if (spec.values === THEME_IDS) return <ThemeField label={label} value={value} onChange={change} />;
       const options = Object.entries(choices).map(([name, text]) => ({ value: name, label: text }));
-      const field = { label, value, options, onChange: change };
+      const field = { label, value, options, disabled, onChange: change };
       if (!row.isOpen) return <Select {...field} bare={bare} />;
       return <Segments labelled {...field} />;
     }
