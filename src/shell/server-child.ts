@@ -115,7 +115,8 @@ function serverEnvironment({ account, programDir, userDataDir }: ServerStart): N
     JRE_PATH: join(resources, 'jre', 'bin', 'java.exe'),
     IMAGES_SRC: join(resources, 'images'),
     MODS_SRC: inherited.MODS_SRC || join(resources, 'mods'),
-    AUTH_API_BASE: MEMBER_SITE,
+    // The device token goes there, so it is never another site than the server's own.
+    AUTH_API_BASE: inherited.QVR_SITE_URL || MEMBER_SITE,
     ...(account.token && { AUTH_TOKEN: account.token }),
     ...(account.email && { AUTH_EMAIL: account.email }),
     ...(/^[a-z]{2}$/.test(account.uiLang) && { AUTH_UI_LANG: account.uiLang }),

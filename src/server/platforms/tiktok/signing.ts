@@ -13,7 +13,8 @@ export function setUpSigning({ config, log }: Pick<Services, 'config' | 'log'>, 
     // The address holds the token, and the connector's errors can hold the address.
     const token = encodeURIComponent(config.AUTH_TOKEN);
     log.addSecret(token);
-    env.SIGN_API_URL = `${config.MEMBER_SITE_URL}/sign/${token}`;
+    const site = (env.AUTH_API_BASE || config.MEMBER_SITE_URL).replace(/\/+$/, '');
+    env.SIGN_API_URL = `${site}/sign/${token}`;
     console.log('[sign] メンバーサイト経由で署名');
   }
 }
