@@ -48,6 +48,7 @@ function newWindow() {
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllEnvs();
   vi.clearAllMocks();
 });
 
@@ -90,6 +91,13 @@ test('while the server is replaced, the window keeps its page and waits for the 
   for (let failures = 0; failures < 7; failures++) expect(page.onLoadFailed('ConnectionRefused')).toBe(true);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(load).toHaveBeenCalledOnce();
+});
+
+test("whoever asks for the earlier editor gets its address in place of the editor's", async () => {
+  vi.stubEnv('OLD_EDITOR', '1');
+  window.show();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(load).toHaveBeenLastCalledWith('http://localhost:3000/streamer');
 });
 
 test('whichever is first, the splash or the server: the page comes when both are there', async () => {

@@ -189,7 +189,8 @@ export function createMainWindow(options: MainWindowOptions): MainWindow {
       return isOpen && splashIsOver;
     },
     open: createWindow,
-    show: () => showPage(serverUrl),
+    // The earlier editor's address. The server answers that it has no such page.
+    show: () => showPage(process.env.OLD_EDITOR === '1' ? `${serverUrl}/streamer` : serverUrl),
     showProblem: (text) => showPage(splashAddress(options.trMain(text))),
     raise() {
       if (isMissing) createWindow();

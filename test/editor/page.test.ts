@@ -51,6 +51,12 @@ test('the page brings its settings, whatever they hold, and asks for its files b
   });
 });
 
+test('no address leads to the earlier pages, nor to any other file of their folder', async () => {
+  const paths = ['streamer', 'admin', 'streamer.html', 'editor.html', 'views/editor.html', '..%2Fviews%2Feditor.html'];
+  const answers = await Promise.all(paths.map((path) => fetch(`${server.url}/${path}`)));
+  expect(answers.map(({ status }) => status)).toEqual(paths.map(() => 404));
+});
+
 test.each<[path: string, usual: unknown, silent: unknown]>([
   ['site-ping', { ok: true }, { ok: false }],
   ['sub-link', { url: 'https://practice.example/live-monitor' }, { url: '' }],
