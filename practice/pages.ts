@@ -9,13 +9,18 @@ import express from 'express';
 import { bundleModules } from '../scripts/build-pages.ts';
 
 const SOURCES = ['parts.tsx', 'parts.css'].map((name) => join(import.meta.dirname, 'pages', name));
+/** Which no view of the editor shows. It brings half of the editor along, so it is built apart. */
+const CHECKLIST = [
+  join(import.meta.dirname, 'pages', 'checklist.tsx'),
+  join(import.meta.dirname, '..', 'src', 'pages', 'editor', 'studio.css'),
+];
 
-const html = (lang: string, dir: string) => `<!doctype html>
+const html = (lang: string, dir: string, script = '/editor/parts.js', sheet = '/editor/parts.css') => `<!doctype html>
 <html lang="${lang}" dir="${dir}">
 <meta charset="utf-8">
 <title>Parts</title>
-<link rel="stylesheet" href="/editor/parts.css">
-<script type="module" src="/editor/parts.js"></script>
+<link rel="stylesheet" href="${sheet}">
+<script type="module" src="${script}"></script>
 <body></body>
 </html>`;
 
@@ -33,8 +38,10 @@ export async function startPagesPractice(port = 0): Promise<PagesPractice> {
   app.get('/rtl', (_req, res) => res.send(html('ar', 'rtl')));
   // Transparent, as an overlay is. It shows what it is told.
   app.get('/frame', (_req, res) => res.send(FRAME));
-  app.get('/editor/:file', async ({ params: { file } }, res, next) => {
-    const built = (await bundleModules(SOURCES)).get(`editor/${file}`);
+  app.get('/checklist', (_req, res) => res.send(html('ja', 'ltr', '/checklist/checklist.js', '/checklist/studio.css')));
+  app.get('/api/web/sets', (_req, res) => res.json({ success: true, sets: [{ id: 1, name: 'サバイバル' }] }));
+  app.get('/:page/:file', async ({ params: { page, file } }, res, next) => {
+    const built = (await bundleModules(page === 'checklist' ? CHECKLIST : SOURCES)).get(`editor/${file}`);
     if (built) res.type(file).send(Buffer.from(built));
     else next();
   });
@@ -52,5 +59,5 @@ export async function startPagesPractice(port = 0): Promise<PagesPractice> {
 
 if (import.meta.main) {
   const { url } = await startPagesPractice(Number(process.env.QVR_PORT) || 0);
-  console.log(`Parts: ${url}, from right to left: ${url}/rtl`);
+  console.log(`Parts: ${url}, from right to left: ${url}/rtl, the old checklist: ${url}/checklist`);
 }

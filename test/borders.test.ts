@@ -39,6 +39,8 @@ const EDITOR_ENTRY = /^pages\/editor\/studio[\w-]*\.tsx?$/;
 /** What is started by its name: the program, its server, each built page, and what the member site runs. */
 const ENTRY =
   /^(shell\/(main|electron)\.js|server\/start\.js|pages\/((libraries|overlays)\/)?[\w-]+\.ts|pages\/editor\/studio[\w-]*\.tsx?|pages\/earlier\/[\w-]+\.tsx|server\/platforms\/kick\/official-api\.ts)$/;
+/** Of the editor, but no view has it: developers see it on a practice page, and what the streamer loads is free of it. */
+const ONLY_IN_PRACTICE = join('pages', 'editor', 'checklist', 'index.tsx');
 
 const sources = readdirSync(SRC, { recursive: true, encoding: 'utf8' });
 // A test may import what it needs.
@@ -64,7 +66,7 @@ test('no modules of the pages import each other in a ring, or a constant is unde
 });
 
 test('every file is reached from where something starts, and every part of the editor is started', () => {
-  const reached = new Set(entries);
+  const reached = new Set([...entries, ONLY_IN_PRACTICE]);
   for (const file of reached) {
     for (const name of importsOf(file)) if (name.startsWith('.')) reached.add(targetOf(file, name));
   }

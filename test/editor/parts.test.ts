@@ -9,6 +9,23 @@ const button = (where: Page | Locator, name: string) => where.getByRole('button'
 const said = (page: Page) => page.locator('output').textContent();
 const hasFocus = (element: Locator) => element.evaluate((one) => one.matches(':focus'));
 
+test('of the old checklist only what was ticked off by hand is taken back, and that is kept', async () => {
+  const page = await pages.open('/checklist');
+  const next = page.locator('article h3');
+  // An account and a set are there.
+  await page.getByText('2 / 7 まで').waitFor();
+  for (const title of ['アプリを入れる', 'Minecraftをつなぐ', 'OBSに貼る']) {
+    expect(await next.textContent()).toBe(title);
+    await button(page, 'できた').click();
+  }
+  // Nobody can say that he is live.
+  expect([await next.textContent(), await button(page, 'できた').count()]).toEqual(['TikTokにつなぐ', 0]);
+  await button(page, 'ひとつ戻る').click();
+  await page.reload();
+  await page.getByText('4 / 7 まで').waitFor();
+  expect(await next.textContent()).toBe('OBSに貼る');
+});
+
 test('a question is answered by the button that has the focus, and gives the focus back', async () => {
   const page = await pages.open('/');
   const opener = button(page, 'confirm');

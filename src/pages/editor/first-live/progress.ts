@@ -1,7 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { asList } from '../../../rules/values.ts';
 import { place } from '../frame/place.ts';
-import { remember, remembered } from '../saving/browser-storage.ts';
+import { remember, remembered, rememberedList } from '../saving/browser-storage.ts';
 import type { Facts, StepId, Style } from './road.ts';
 
 /** What the streamer has said of the way to the first live. This browser keeps it. */
@@ -26,7 +25,7 @@ export function progressOn(onPhone: boolean): Progress {
   return {
     onPhone,
     style: style === 'game' || style === 'overlay' ? style : carriedOver(MARKS) ? 'overlay' : null,
-    marks: carriedOver(marksOf(onPhone)) ?? listIn(remembered(marksOf(onPhone).key)).map(String),
+    marks: carriedOver(marksOf(onPhone)) ?? rememberedList(marksOf(onPhone).key).map(String),
   };
 }
 
@@ -57,13 +56,5 @@ function change(fieldsOf: (progress: Progress) => Partial<Progress>) {
 }
 
 function carriedOver({ key, former, number, steps }: typeof MARKS): readonly string[] | null {
-  return remembered(key) === null && listIn(remembered(former)).includes(number) ? steps : null;
-}
-
-function listIn(text: string | null): readonly unknown[] {
-  try {
-    return asList(JSON.parse(text ?? '[]'));
-  } catch {
-    return [];
-  }
+  return remembered(key) === null && rememberedList(former).includes(number) ? steps : null;
 }

@@ -1,3 +1,5 @@
+import { asList } from '../../../rules/values.ts';
+
 /** What this browser keeps from one start of the page to the next. Without it the page only forgets. */
 
 export function remember(key: string, text: string | null): void {
@@ -14,6 +16,15 @@ export function remembered(key: string): string | null {
     return localStorage.getItem(key);
   } catch {
     return null;
+  }
+}
+
+/** What was kept as JSON. Anything but a list reads as an empty one. */
+export function rememberedList(key: string): readonly unknown[] {
+  try {
+    return asList(JSON.parse(remembered(key) ?? '[]'));
+  } catch {
+    return [];
   }
 }
 

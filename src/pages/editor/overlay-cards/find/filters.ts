@@ -3,10 +3,10 @@ import { OV_TG, type OverlayTrigger } from '../../../../rules/overlay/catalogue/
 import { OV_SHELVES, ovShelfOf } from '../../../../rules/overlay/catalogue/shelves.ts';
 import { PLAT_ALL } from '../../../../rules/overlay/catalogue/sites.ts';
 import type { Platform } from '../../../../rules/platforms.ts';
-import { asList, isKeyOf } from '../../../../rules/values.ts';
+import { isKeyOf } from '../../../../rules/values.ts';
 import { offeredSites } from '../../account/index.ts';
 import { setTopTab } from '../../frame/tabs.ts';
-import { remember, remembered } from '../../saving/browser-storage.ts';
+import { remember, remembered, rememberedList } from '../../saving/browser-storage.ts';
 import { ovAvail } from '../offered/index.ts';
 import { endPreviewTest } from '../previews/test-mode.ts';
 import { favourites, favouritesRead } from './account.ts';
@@ -103,14 +103,9 @@ export function toggleSite(site: Platform): void {
 
 /** As the streamer left it. */
 export function restoreFilters(): void {
-  let stored: unknown;
-  try {
-    stored = JSON.parse(remembered(SITES) ?? '[]');
-  } catch {
-    // None.
-  }
+  const stored = rememberedList(SITES);
   // A site without its button could never be taken out again.
-  change({ sites: siteButtons.filter((site) => asList(stored).includes(site)) });
+  change({ sites: siteButtons.filter((site) => stored.includes(site)) });
   const last = remembered(SHELF) ?? 'rank';
   setOvCat(isShelf(last) || last === 'lottery' || panes.peek().some(({ name }) => name === last) ? last : 'rank');
 }
