@@ -14,6 +14,7 @@ import { Frame } from './page/frame.tsx';
 import { appendLogLine, followLog } from './page/log.tsx';
 import { currentSet, followStreamer, streamerData } from './page/streamer-data.ts';
 import { followUndo } from './page/undo.ts';
+import { ReadyMadeSide, ReadyMadeWindows, startReadyMade } from './ready-made/index.tsx';
 import { loadPictures } from './rules/choose-picture.ts';
 import { SetView } from './sets/set-view.tsx';
 import { SetsView } from './sets/sets-view.tsx';
@@ -27,10 +28,11 @@ function GamePane() {
 function StreamerPage() {
   return (
     <>
-      <Frame panes={{ overlay: null, game: <GamePane />, real: null }}>
+      <Frame side={<ReadyMadeSide />} panes={{ overlay: null, game: <GamePane />, real: null }}>
         <ConnectControl />
       </Frame>
       <ShareCodeWindows />
+      <ReadyMadeWindows />
       <ImageWindow />
     </>
   );
@@ -62,6 +64,7 @@ followLive();
 followRuleSounds();
 startRouletteSounds();
 followUndo();
+startReadyMade();
 render(<StreamerPage />, document.body);
 void loadGifts();
 void gameCategories.read();

@@ -8,8 +8,15 @@ import { goToNewSet } from '../page/streamer-data.ts';
 /** What is done with sets. The server's next push shows what came of it. */
 
 export async function createEmptySet(): Promise<void> {
-  const id: unknown = await askToDo('createSet', { name: '新しいセット' });
-  if (typeof id === 'number') goToNewSet(id);
+  await createSetNamed('新しいセット');
+}
+
+/** False when the server refused. */
+export async function createSetNamed(name: string): Promise<boolean> {
+  const id: unknown = await askToDo('createSet', { name });
+  if (typeof id !== 'number') return false;
+  goToNewSet(id);
+  return true;
 }
 
 export function renameSet({ id, name }: ActionSet, typed: string): void {

@@ -1,10 +1,10 @@
-import { computed, signal } from '@preact/signals';
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { GameCategory, SetTemplate } from '../../../rules/editor/games.ts';
 import { number, shaped, tableOf } from '../../../rules/shape.ts';
 import { topTab } from '../frame/tabs.ts';
 import { retrySendGames, sendGames } from '../pc-games/index.ts';
 import { type Answer, ask } from '../saving/request.ts';
-import { createStore } from '../saving/store.ts';
+import { createStore, type ReadState } from '../saving/store.ts';
 import { gameSets, realSets } from '../sets/index.ts';
 import { type GameCard, gameCards, type Popularity, webCard } from './cards.ts';
 import { setsOfGame } from './own-sets.ts';
@@ -22,6 +22,17 @@ const catalogue = createStore<Catalogue>(readCatalogue);
 export const { state: gamesState } = catalogue;
 export const categories = computed(() => catalogue.value.value?.categories ?? []);
 export const templates = computed(() => catalogue.value.value?.templates ?? []);
+
+/** What the windows of ready-made sets show. */
+export interface ReadySets {
+  categories: ReadonlySignal<readonly GameCategory[]>;
+  templates: ReadonlySignal<readonly SetTemplate[]>;
+  state: ReadonlySignal<ReadState>;
+  read(): Promise<unknown>;
+}
+
+export const readySets: ReadySets = { categories, templates, state: gamesState, read: gpLoad };
+
 const ofSite = signal<readonly GameCard[]>([]);
 
 /** For the member site's page: games that the program doesn't have. */

@@ -1,36 +1,43 @@
+import type { ReadonlySignal } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import type { SetTemplate } from '../../../../rules/editor/games.ts';
 import { failureText } from '../../saving/request.ts';
 import { Badge, Button, Empty, Failed, Icon, Picture, Reading, Window } from '../../ui/index.ts';
-import { categories, gamesState, gpLoad, templates } from '../catalogue.ts';
+import { type ReadySets, readySets } from '../catalogue.ts';
 import { createSetFromTemplate, showMade } from '../make-set.ts';
 import { VideoLink } from '../window/video-link.tsx';
 import { closeTemplateModal, kindRows, type TemplateWindow, templateRows, tplPublicOnly } from './template-windows.ts';
 
 type Shown = Exclude<TemplateWindow, { is: 'posters' }>;
 
+interface TemplateListProps {
+  shown: Shown;
+  from?: ReadySets;
+  /** Makes a set of it, and closes the window. Gives the reason when it couldn't. */
+  create?(template: SetTemplate): Promise<string>;
+  /** How far that is. */
+  progress?: ReadonlySignal<string>;
+}
+
 /** Ready-made sets, or the ways to play a game, beside what one of them is. */
-export function TemplateList({ shown }: { shown: Shown }) {
+export function TemplateList({ shown, from = readySets, create = createAndShow, progress }: TemplateListProps) {
   const [chosenId, choose] = useState<number | null>(null);
   const [isCreating, setCreating] = useState(false);
   const [wrong, setWrong] = useState('');
-  useEffect(() => void gpLoad(), []);
+  useEffect(() => void from.read(), [from.read]);
 
-  const offered = tplPublicOnly(templates.value);
+  const offered = tplPublicOnly(from.templates.value);
   const isOfKinds = shown.is === 'kinds';
-  const rows = isOfKinds ? kindRows(offered, categories.value, shown.game) : templateRows(offered, shown.category);
+  const rows = isOfKinds ? kindRows(offered, from.categories.value, shown.game) : templateRows(offered, shown.category);
   const chosen = rows.find(({ id }) => id === chosenId) ?? (isOfKinds ? undefined : rows[0]);
   const template = chosen?.template;
 
-  const create = async () => {
+  const start = async () => {
     if (!template) return;
     setWrong('');
     setCreating(true);
-    const made = await createSetFromTemplate(template);
+    setWrong(await create(template));
     setCreating(false);
-    if ('reason' in made) return setWrong(made.reason);
-    closeTemplateModal();
-    showMade(made, true);
   };
 
   const nothing = isOfKinds
@@ -39,7 +46,7 @@ export function TemplateList({ shown }: { shown: Shown }) {
       ? 'このカテゴリのテンプレートがありません'
       : '公開テンプレートがありません';
   const failure = isOfKinds ? '種別の取得に失敗しました' : 'テンプレートの取得に失敗しました';
-  const state = gamesState.value;
+  const state = from.state.value;
   return (
     <Window
       wide
@@ -63,10 +70,16 @@ export function TemplateList({ shown }: { shown: Shown }) {
       foot={
         template && (
           <>
-            <p class="game-outcome field-wrong" role="alert">
-              {wrong}
-            </p>
-            <Button kind="main" busy={isCreating} onPress={create}>
+            {isCreating && progress ? (
+              <p class="game-outcome" role="status">
+                {progress.value}
+              </p>
+            ) : (
+              <p class="game-outcome field-wrong" role="alert">
+                {wrong}
+              </p>
+            )}
+            <Button kind="main" busy={isCreating} onPress={start}>
               {isCreating ? '作成中…' : 'このテンプレートで作成'}
             </Button>
           </>
@@ -94,12 +107,20 @@ export function TemplateList({ shown }: { shown: Shown }) {
       ) : state.is === 'reading' ? (
         <Reading />
       ) : state.is === 'failed' ? (
-        <Failed text={failureText(state, failure)} onRetry={gpLoad} />
+        <Failed text={failureText(state, failure)} onRetry={from.read} />
       ) : (
         <Empty icon="box" text={nothing} />
       )}
     </Window>
   );
+}
+
+async function createAndShow(template: SetTemplate): Promise<string> {
+  const made = await createSetFromTemplate(template);
+  if ('reason' in made) return made.reason;
+  closeTemplateModal();
+  showMade(made, true);
+  return '';
 }
 
 function Detail({ template }: { template: SetTemplate }) {
