@@ -73,3 +73,59 @@ test('a live that ends by itself is heard once, and one that the streamer stops 
   await page.getByRole('button', { name: '接続', exact: true }).waitFor();
   expect([await page.getByRole('alert').count(), (await tones()).length]).toEqual([0, 6]);
 });
+
+const storedNames = async () => (await fetch(`${program.practice.url}/api/streamer/profile`)).json();
+
+test('a corrected name never costs the other one, also when they couldn’t be read', async () => {
+  const { page, press, openSet } = await openPage();
+  const beside = page.locator('.set-panels-side');
+  await beside.getByRole('button', { name: '@practice' }).waitFor();
+
+  await page.route('**/api/streamer/profile', (route) =>
+    route.request().method() === 'GET' ? route.fulfill({ status: 503, json: {} }) : route.continue(),
+  );
+  await page.reload();
+  await press('ゲーム');
+  await openSet(SET);
+  await beside.getByRole('button', { name: '—' }).last().click();
+  const field = beside.getByRole('textbox', { name: 'Minecraft ID' });
+  await field.fill('Alex');
+  await field.press('Enter');
+  await beside.getByText('保存していません').waitFor();
+  expect(await storedNames()).toMatchObject(NAMES);
+
+  await page.unroute('**/api/streamer/profile');
+  await field.press('Enter');
+  await beside.getByRole('button', { name: 'Alex' }).waitFor();
+  expect(await storedNames()).toMatchObject({ ...NAMES, minecraftUsername: 'Alex' });
+
+  await press('アカウント');
+  await page.getByRole('button', { name: '編集' }).click();
+  await page.getByRole('textbox', { name: 'TikTok ID' }).fill(' @Mika');
+  await press('保存');
+  await beside.getByRole('button', { name: '@mika' }).waitFor();
+  expect(await storedNames()).toMatchObject({ tiktokId: 'mika', minecraftUsername: 'Alex' });
+});
+
+test('whoever plays in the streamer’s place can be taken over: beside the set at once, in the account as a proposal', async () => {
+  const { page, press, openSet } = await openPage();
+  await page.route('**/api/player-state', (route) => route.fulfill({ json: { code: 'C', online: ['Bob', 'Cleo'] } }));
+  await page.reload();
+  await press('ゲーム');
+  await openSet(SET);
+  await press('Bob');
+  await page.locator('.set-panels-side').getByTitle('クリックして編集').filter({ hasText: 'Bob' }).waitFor();
+
+  await press('アカウント');
+  const panel = page.getByRole('dialog', { name: 'アカウント' });
+  await panel.getByRole('button', { name: 'Cleo' }).click();
+  const field = panel.getByRole('textbox', { name: 'Minecraft ID' });
+  expect(await field.inputValue()).toBe('Cleo');
+  expect(await storedNames()).toMatchObject({ minecraftUsername: 'Bob' });
+
+  await press('不具合を報告');
+  expect(await panel.isVisible()).toBe(false);
+  await page.getByRole('dialog').getByRole('textbox').fill('音が出ない');
+  await press('送信');
+  await page.getByRole('textbox', { name: 'レポートID' }).waitFor();
+});

@@ -7,6 +7,9 @@ import { followRuleSounds } from '../editor/media/rule-sounds.ts';
 import { startRouletteSounds } from '../editor/roulettes/roulette-sound.tsx';
 import { leaveSaves } from '../editor/saving/save-gate.ts';
 import { ShareCodeWindows } from '../editor/sets/share-code-windows.tsx';
+import { AccountButton } from './account/account-button.tsx';
+import { followAccount } from './account/profile.ts';
+import { ReportWindow } from './account/report-window.tsx';
 import { ConnectControl } from './live/connect-control.tsx';
 import { followLive } from './live/live.ts';
 import { gameCategories } from './page/categories.ts';
@@ -30,7 +33,9 @@ function StreamerPage() {
     <>
       <Frame side={<ReadyMadeSide />} panes={{ overlay: null, game: <GamePane />, real: null }}>
         <ConnectControl />
+        <AccountButton />
       </Frame>
+      <ReportWindow />
       <ShareCodeWindows />
       <ReadyMadeWindows />
       <ImageWindow />
@@ -61,6 +66,7 @@ followLog();
 runForPhone();
 followStreamer();
 followLive();
+followAccount();
 followRuleSounds();
 startRouletteSounds();
 followUndo();

@@ -12,7 +12,7 @@ export function ConnectControl() {
   const counted = connected ? streamerData.value?.sets.find(({ id }) => id === connected) : currentSet.value;
   const status = isLive ? '接続中' : '未接続';
   return (
-    <>
+    <div class="live">
       <span class="live-set" title={counted?.name}>
         {counted ? `集計対象: ${counted.name}` : 'セット未選択'}
       </span>
@@ -35,6 +35,6 @@ export function ConnectControl() {
           }}
         />
       )}
-    </>
+    </div>
   );
 }

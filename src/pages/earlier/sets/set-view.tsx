@@ -1,5 +1,6 @@
 import type { ActionSet } from '../../../rules/records.ts';
 import { Button } from '../../editor/ui/index.ts';
+import { IdsPanel } from '../account/ids-panel.tsx';
 import { goBack } from '../page/streamer-data.ts';
 
 /** The set that is open: its rules, and beside them all that belongs to it. Drawn anew for each set. */
@@ -14,7 +15,9 @@ export function SetView({ set }: { set: ActionSet }) {
       </header>
       <div class="set-columns">
         <div class="set-main" />
-        <div class="set-panels set-panels-side" />
+        <div class="set-panels set-panels-side">
+          <IdsPanel />
+        </div>
       </div>
     </>
   );

@@ -112,7 +112,7 @@ function openAccountPanel() {
   if (opener.current?.ariaExpanded !== 'true') opener.current?.click();
 }
 
-function Face() {
+export function Face() {
   return (
     <span class="account-face">
       <Picture address={avatarUrl.value}>

@@ -9,6 +9,8 @@ interface PlayerState {
   /** A: playing. B: playing, under a name in other letter case, which is now stored. C: others are. D: nobody is. */
   code?: 'A' | 'B' | 'C' | 'D';
   resolvedName?: string | null;
+  /** In state B, the name as it was typed. */
+  originalInput?: string;
   /** In state C, who plays. */
   online?: readonly string[];
 }
