@@ -55,11 +55,14 @@ export async function loadGifts(): Promise<boolean> {
   return isThere(address) || readNow(address);
 }
 
-/** The streamer's own press: the list of all TikTok gifts is fetched anew, and not only asked for here. */
-export async function refreshGifts(): Promise<boolean> {
+/**
+ * The streamer's own press: the list of all TikTok gifts is fetched anew, and not only asked for here. Not `forced`, it
+ * is fetched only when it has grown old.
+ */
+export async function refreshGifts(forced = true): Promise<boolean> {
   const { ok } =
     giftTab.peek() === 'tiktok' && place.inProgram
-      ? await ask('POST', '/api/catalog/refresh', { body: { force: true } })
+      ? await ask('POST', '/api/catalog/refresh', { body: { force: forced } })
       : { ok: true };
   return (await readNow(addressOf(giftTab.peek(), giftRegion.peek()))) && ok;
 }

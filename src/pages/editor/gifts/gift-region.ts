@@ -12,7 +12,12 @@ export const giftRegion = computed(() => {
   return chosen.value || (/^[A-Z]{2}$/.test(own) ? own : 'JP');
 });
 
-export function setGiftRegion(region: string): void {
+/** As long as the page lives. */
+export function showGiftRegion(region: string): void {
   chosen.value = region;
+}
+
+export function setGiftRegion(region: string): void {
+  showGiftRegion(region);
   remember(STORED, region);
 }

@@ -6,6 +6,7 @@ import { closeRule, giveFlag, loadActions, type OpenedRule, openedRule, showNewR
 import { failureText } from '../saving/request.ts';
 import { rowOf, type StepRow } from '../steps/index.ts';
 import { appConfirm, pcToast, type SaveStateValue } from '../ui/index.ts';
+import { createPictureArrival, type PictureArrival } from './picture-arrival.ts';
 import { openRule, type RuleDraft, saveBodyOf } from './rule-draft.ts';
 import { saveOnce } from './save-once.ts';
 import { whatIsGone } from './what-is-gone.ts';
@@ -16,8 +17,7 @@ export interface RuleEditing {
   readonly state: ReadonlySignal<SaveStateValue>;
   /** It was to be saved without its exact amount. */
   readonly isRefused: ReadonlySignal<boolean>;
-  /** A picture is on its way: where it can be seen meanwhile, if anywhere. */
-  readonly arriving: ReadonlySignal<{ address: string | null } | null>;
+  readonly arriving: PictureArrival['arriving'];
   isChanged(): boolean;
   change(fields: Partial<RuleDraft>): void;
   changeSteps(change: (rows: readonly StepRow[]) => readonly StepRow[]): void;
@@ -32,6 +32,10 @@ export interface RuleEditing {
   close(): void;
 }
 
+/** What the window and its fields need of it. Not every page has published pictures. */
+export type RuleFields = Omit<RuleEditing, 'changeSteps' | 'addPart' | 'choosePicture'> &
+  Partial<Pick<RuleEditing, 'choosePicture'>>;
+
 const IS_DELETED = 'このアクションは消されています。新しく作りますか？';
 const GONE = { set: 'セットが見つかりません', rule: 'アクションが見つかりません' } as const;
 
@@ -40,30 +44,17 @@ export function editRule(opened: OpenedRule): RuleEditing {
   const draft = signal(first);
   const state = signal<SaveStateValue>({ is: 'unchanged' });
   const isRefused = signal(false);
-  const arriving = signal<{ address: string | null } | null>(null);
+  const picture = createPictureArrival((image) => editing.change({ image }));
   const post = saveOnce(opened.setId);
   /** It was deleted elsewhere and is made anew. What this window doesn't show of it is to be as it was. */
   let deleted: WebAction | null = null;
-
-  let arrival = Promise.resolve(true);
-  /** The rule keeps the picture that it has until the new one is stored. */
-  async function receive(stored: Promise<string | null>, address: string | null): Promise<boolean> {
-    const mine = { address };
-    arriving.value = mine;
-    const image = await stored;
-    // Another one was chosen since, or none.
-    if (arriving.value !== mine) return true;
-    arriving.value = null;
-    if (image) editing.change({ image });
-    return image !== null;
-  }
 
   const editing: RuleEditing = {
     draft,
     state,
     isRefused,
-    arriving,
-    isChanged: () => draft.value !== first || arriving.value !== null,
+    arriving: picture.arriving,
+    isChanged: () => draft.value !== first || picture.arriving.value !== null,
     change(fields) {
       draft.value = { ...draft.value, ...fields };
     },
@@ -81,25 +72,25 @@ export function editRule(opened: OpenedRule): RuleEditing {
         name: name.trim() ? name : part.name,
         description: description.trim() ? description : part.description,
       });
-      if (part.image && !image && !arriving.value) {
-        arrival = receive(keepPartImage(part.image), resolveActionImage(part.image));
+      if (part.image && !image && !picture.arriving.value) {
+        picture.expect(keepPartImage(part.image), resolveActionImage(part.image));
       }
       pcToast('部品を追加しました');
     },
     bringPicture(file) {
-      arrival = receive(bringImage(file), null);
+      picture.expect(bringImage(file), null);
     },
     async choosePicture() {
       const image = await chooseImage();
-      if (image) arrival = receive(ingestImage(image), image.url);
+      if (image) picture.expect(ingestImage(image), image.url);
     },
     clearPicture() {
-      arriving.value = null;
+      picture.forget();
       editing.change({ image: null });
     },
     async save() {
       state.value = { is: 'saving' };
-      if (arriving.value && !(await arrival)) {
+      if (!(await picture.isThere())) {
         state.value = { is: 'unchanged' };
         return;
       }

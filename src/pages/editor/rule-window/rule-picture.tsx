@@ -1,10 +1,10 @@
 import { useComputed } from '@preact/signals';
 import { resolveActionImage } from '../media/index.ts';
 import { Button, chooseFile, Icon, Picture } from '../ui/index.ts';
-import type { RuleEditing } from './editing.ts';
+import type { RuleFields } from './editing.ts';
 
 /** What the overlays show for the rule. */
-export function RulePicture({ editing }: { editing: RuleEditing }) {
+export function RulePicture({ editing }: { editing: RuleFields }) {
   const { value: image } = useComputed(() => editing.draft.value.image);
   const { value: arriving } = editing.arriving;
   const bring = async () => {
@@ -20,7 +20,7 @@ export function RulePicture({ editing }: { editing: RuleEditing }) {
             {arriving ? <span class="ring" /> : <Icon name="plus" />}
           </Picture>
         </button>
-        <Button onPress={editing.choosePicture}>同梱から選ぶ</Button>
+        {editing.choosePicture && <Button onPress={editing.choosePicture}>同梱から選ぶ</Button>}
         {(image || arriving) && (
           <Button kind="quiet" onPress={editing.clearPicture}>
             クリア

@@ -1,19 +1,21 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { Step } from '../../../rules/records.ts';
 import { Icon, NumberField } from '../ui/index.ts';
-import { MOST_SECONDS, type Repeats, stepChipLabels } from './repeats.ts';
+import { MOST_SECONDS, type Repeated, type Repeats, stepChipLabels } from './repeats.ts';
 
 interface RepeatChipProps {
   repeats: Repeats;
   step: Step;
   isOpen: boolean;
+  /** What it says, the finer text first. */
+  labelsOf?: ((repeated: Repeated) => string[]) | undefined;
   onPress(): unknown;
 }
 
 /** How often a step runs by itself, and the way to change it. */
-export function RepeatChip({ repeats, step, isOpen, onPress }: RepeatChipProps) {
+export function RepeatChip({ repeats, step, isOpen, labelsOf = stepChipLabels, onPress }: RepeatChipProps) {
   const { count, seconds } = repeats.read(step);
-  const texts = stepChipLabels({ count, seconds });
+  const texts = labelsOf({ count, seconds });
   return (
     <button
       type="button"

@@ -1,10 +1,12 @@
 import { type Signal, useComputed, useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import type { Step } from '../../../rules/records.ts';
 import { watchDeleted } from '../roulettes/index.ts';
 import { DragList, Icon, IconButton } from '../ui/index.ts';
 import { RepeatChip, RepeatFields } from './repeat-chip.tsx';
-import type { StepProps } from './step-kind.ts';
-import { kindOf } from './step-kinds.ts';
+import type { Repeated } from './repeats.ts';
+import type { StepKind, StepProps } from './step-kind.ts';
+import { kindOf as ownKindOf } from './step-kinds.ts';
 import { changeRow, copyRow, removeRow, type StepRow } from './step-rows.ts';
 
 interface StepListProps {
@@ -15,10 +17,14 @@ interface StepListProps {
   giftName: string;
   /** The key of the row that was just added: the streamer goes on in its first field. */
   newKey: number | null;
+  /** For a page with kinds of its own. */
+  kindOf?(step: Step): StepKind;
+  /** What stands on the button over the repeats. */
+  repeatLabels?(repeated: Repeated): string[];
 }
 
 /** What a rule does, from top to bottom. */
-export function StepList({ rows, onChange, giftName, newKey }: StepListProps) {
+export function StepList({ rows, onChange, giftName, newKey, kindOf = ownKindOf, repeatLabels }: StepListProps) {
   /** By their places: a row that takes another's has its panel open too. */
   const open = useSignal<readonly number[]>([]);
   // A step that goes on naming a deleted roulette would seem to have one.
@@ -49,6 +55,8 @@ export function StepList({ rows, onChange, giftName, newKey }: StepListProps) {
               open={open}
               isNew={row.key === newKey}
               giftName={giftName}
+              kind={kindOf(row.step)}
+              repeatLabels={repeatLabels}
               onChange={onChange}
             />
           </div>
@@ -69,10 +77,12 @@ interface StepBodyProps extends Pick<StepListProps, 'giftName' | 'onChange'> {
   place: number;
   open: Signal<readonly number[]>;
   isNew: boolean;
+  kind: StepKind;
+  repeatLabels: StepListProps['repeatLabels'] | undefined;
 }
 
-function StepBody({ row: { key, step }, place, open, isNew, giftName, onChange }: StepBodyProps) {
-  const { name, Fields, More, repeats, Panel, warning } = kindOf(step);
+function StepBody({ row: { key, step }, place, open, isNew, giftName, kind, repeatLabels, onChange }: StepBodyProps) {
+  const { name, Fields, More, repeats, Panel, warning } = kind;
   const isOpen = useComputed(() => open.value.includes(place)).value;
   const warned = warning?.(step, giftName);
   const props: StepProps = {
@@ -104,6 +114,7 @@ function StepBody({ row: { key, step }, place, open, isNew, giftName, onChange }
             repeats={repeats}
             step={step}
             isOpen={isOpen}
+            labelsOf={repeatLabels}
             onPress={() => {
               open.value = isOpen ? open.value.filter((one) => one !== place) : [...open.value, place];
             }}

@@ -5,7 +5,7 @@ import { chooseGift, findGift, GiftPicture, giftPrice, knownGifts } from '../gif
 import { Button, Chip, Select, TextField } from '../ui/index.ts';
 import { COIN_LABELS, COIN_UNITS } from './coin-sources.ts';
 import { coinTiers } from './coin-tile.ts';
-import type { TriggerFormProps } from './trigger-draft.ts';
+import type { TriggerDraft, TriggerFormProps } from './trigger-draft.ts';
 
 /** One gift, or an amount of money. */
 export function GiftFields(props: TriggerFormProps) {
@@ -28,11 +28,12 @@ export function GiftFields(props: TriggerFormProps) {
   );
 }
 
-function OneGift({ draft: { picked, stored }, onChange }: TriggerFormProps) {
+function OneGift({ draft: { picked, stored }, onChange, offered }: TriggerFormProps) {
   const name = picked?.name ?? textOf(stored.data.giftName ?? '');
   const gift = picked ?? (name ? findGift(knownGifts.value, stored.data) : null);
   const choose = async () => {
-    const chosen = await chooseGift({ chosen: name, isForTrigger: true });
+    const chosenId = offered && (picked ? picked.id : stored.data.giftId);
+    const chosen = await chooseGift({ chosen: name, chosenId, isForTrigger: true });
     if (chosen) onChange({ picked: chosen });
   };
   return (
@@ -40,7 +41,18 @@ function OneGift({ draft: { picked, stored }, onChange }: TriggerFormProps) {
       <span class="field-label">ギフト名</span>
       <div class="trigger-gift">
         {gift && <GiftPicture gift={gift} />}
-        {name ? (
+        {offered ? (
+          <>
+            <TextField
+              bare
+              label="ギフト名"
+              placeholder="例: Rose"
+              value={name}
+              onChange={(typed) => onChange({ picked: offered.giftNamed(typed, stored) })}
+            />
+            {gift?.coins != null && <span>{giftPrice(gift)}</span>}
+          </>
+        ) : name ? (
           <p>
             <strong data-no-i18n>{name}</strong>
             {gift?.coins != null && <span>{giftPrice(gift)}</span>}
@@ -68,19 +80,23 @@ interface AmountProps extends TriggerFormProps {
 }
 
 function Amount(props: AmountProps) {
-  const { draft, onChange, source, isRefused } = props;
+  const { draft, onChange, source, isRefused, offered } = props;
   const label = COIN_LABELS[source];
+  const isOffered = (mode: TriggerDraft['coinMode']) =>
+    !offered || mode === draft.coinMode || offered.coinModes.includes(mode);
   return (
     <>
       <Select
         label="判定方法"
         value={draft.coinMode}
-        options={[
-          { value: 'unit_range', label: '1回の金額（範囲）' },
-          { value: 'exact', label: '1回の金額（ちょうど）' },
-          { value: 'cumulative', label: `配信中の合計（${label}だけ）` },
-          { value: 'cumulative_all', label: '配信中の合計（すべてのサイト）' },
-        ]}
+        options={(
+          [
+            { value: 'unit_range', label: '1回の金額（範囲）' },
+            { value: 'exact', label: '1回の金額（ちょうど）' },
+            { value: 'cumulative', label: `配信中の合計（${label}だけ）` },
+            { value: 'cumulative_all', label: '配信中の合計（すべてのサイト）' },
+          ] as const
+        ).filter(({ value }) => isOffered(value))}
         onChange={(coinMode) => onChange({ coinMode })}
       />
       {draft.coinMode === 'unit_range' ? (

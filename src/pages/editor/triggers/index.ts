@@ -2,6 +2,6 @@
 export { coinSourceOf } from './coin-sources.ts';
 export { coinTile } from './coin-tile.ts';
 export { TRIGGER_KINDS } from './kinds.ts';
-export { openTrigger, readTrigger, type TriggerDraft, withGift } from './trigger-draft.ts';
+export { type OfferedTriggers, openTrigger, readTrigger, type TriggerDraft, withGift } from './trigger-draft.ts';
 export { TriggerForm } from './trigger-form.tsx';
 export { triggerLine } from './trigger-line.ts';

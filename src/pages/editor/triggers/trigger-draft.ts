@@ -42,6 +42,15 @@ export interface TriggerFormProps {
   onChange(fields: Partial<TriggerDraft>): unknown;
   /** It was to be saved, and an amount is missing. */
   isRefused?: boolean;
+  /** For a page that knows less of triggers, and more of gifts. What a rule has already is always offered. */
+  offered?: OfferedTriggers | undefined;
+}
+
+export interface OfferedTriggers {
+  kinds: readonly TriggerType[];
+  coinModes: readonly TriggerDraft['coinMode'][];
+  /** A gift's name can be typed, too. Null: it is the stored one. */
+  giftNamed(typed: string, stored: Trigger): PickerGift | null;
 }
 
 export function openTrigger(stored: Trigger): TriggerDraft {

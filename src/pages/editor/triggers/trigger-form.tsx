@@ -21,10 +21,13 @@ const TABS = { ...TRIGGER_KINDS, subscribe: { ...TRIGGER_KINDS.subscribe, label:
 
 /** What sets off a rule or a screen effect. */
 export function TriggerForm(props: TriggerFormProps) {
-  const { type } = props.draft;
+  const { draft, offered } = props;
+  const { type } = draft;
   const Fields = isKeyOf(FIELDS, type) ? FIELDS[type] : null;
   const options = Object.entries(TABS)
-    .filter(([name]) => name !== 'custom' || type === 'custom')
+    .filter(
+      ([name]) => name === type || (offered ? (offered.kinds as readonly string[]).includes(name) : name !== 'custom'),
+    )
     .map(([value, { label, icon }]) => ({ value, label, icon }));
   return (
     <div class="trigger">

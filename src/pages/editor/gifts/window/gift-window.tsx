@@ -5,23 +5,34 @@ import { boot } from '../../boot.ts';
 import { place } from '../../frame/place.ts';
 import { Button, Chip, Empty, Failed, pcToast, Select, TextField, timeText, Window } from '../../ui/index.ts';
 import { type GiftWish, giftPicker } from '../choose-gift.ts';
-import { ALL_REGIONS, regionIn, regionsOf, shownGifts } from '../gift-choice.ts';
-import { giftList, giftListState, giftTab, giftTabs, loadGifts, refreshGifts } from '../gift-list.ts';
+import { ALL_REGIONS, isChosenGift, regionIn, regionsOf, shownGifts } from '../gift-choice.ts';
+import { giftList, giftListState, giftTab, giftTabs, knownGifts, loadGifts, refreshGifts } from '../gift-list.ts';
 import { GiftPicture, giftPrice } from '../gift-picture.tsx';
 import { giftRegion, setGiftRegion } from '../gift-region.ts';
 
+interface GiftWindowProps {
+  /** Brings the list up when the window opens. */
+  load?(): unknown;
+  /** The streamer has chosen it. */
+  keepRegion?(region: string): unknown;
+}
+
 /** Is drawn once in the page, and shows while somebody asks for a gift. */
-export function GiftWindow() {
+export function GiftWindow(props: GiftWindowProps) {
   const { value: wish } = giftPicker.wish;
   if (!wish) return null;
   return (
     <Window wide steady title="ギフトを選択" onClose={() => giftPicker.answer(null)}>
-      <GiftChoice {...wish} />
+      <GiftChoice {...wish} {...props} />
     </Window>
   );
 }
 
-function GiftChoice({ isForTrigger = false }: GiftWish) {
+function GiftChoice({
+  isForTrigger = false,
+  load = loadGifts,
+  keepRegion = setGiftRegion,
+}: GiftWish & GiftWindowProps) {
   const [search, setSearch] = useState('');
   const { value: tab } = giftTab;
   const { value: list } = giftList;
@@ -30,7 +41,7 @@ function GiftChoice({ isForTrigger = false }: GiftWish) {
   const region = regionIn(regions, giftRegion.value);
   const hasRegions = giftTabs().some(({ name, hasRegions }) => name === tab && hasRegions);
 
-  useEffect(() => void loadGifts(), []);
+  useEffect(() => void load(), [load]);
   // A region that has no gifts any more.
   useEffect(() => {
     if (region !== giftRegion.peek()) showRegion(region);
@@ -60,7 +71,7 @@ function GiftChoice({ isForTrigger = false }: GiftWish) {
                 { value: ALL_REGIONS, label: 'すべての地域' },
                 ...regions.map(({ code, name, count }) => ({ value: code, label: `${name}（${count}）` })),
               ]}
-              onChange={showRegion}
+              onChange={(chosen) => showRegion(chosen, keepRegion)}
             />
             <RefreshButton />
           </>
@@ -94,8 +105,8 @@ function GiftChoice({ isForTrigger = false }: GiftWish) {
   );
 }
 
-function showRegion(region: string) {
-  setGiftRegion(region);
+function showRegion(region: string, keep: (region: string) => unknown = setGiftRegion) {
+  keep(region);
   void loadGifts();
 }
 
@@ -150,7 +161,7 @@ function Gifts({ gifts }: { gifts: readonly PickerGift[] }) {
 
 /** Is drawn once, whatever is searched for. */
 function Gift({ gift }: { gift: PickerGift }) {
-  const isChosen = useComputed(() => giftPicker.wish.value?.chosen === gift.name);
+  const isChosen = useComputed(() => isChosenGift(gift, giftPicker.wish.value ?? {}, knownGifts.value));
   return (
     <button type="button" class="gift" aria-pressed={isChosen.value} onClick={() => giftPicker.answer(gift)}>
       <GiftPicture gift={gift} />

@@ -1,3 +1,4 @@
+import type { WebRoulette } from '../../../../rules/editor/rules.ts';
 import { normMultTargets } from '../../../../rules/matching/trigger-match.ts';
 import type { Step } from '../../../../rules/records.ts';
 import { asRecord, numberOr } from '../../../../rules/values.ts';
@@ -82,7 +83,19 @@ export const roulette = {
     art: 'step/giftlist',
     create: () => ({ type: 'roulette', rouletteTagId: null, seconds: 15 }),
   },
-  Fields: ({ step, onChange }) => (
+  Fields: (props) => <RouletteFields {...props} tags={roulettes.value ?? []} onManage={openRouletteModal} />,
+  warning: ({ rouletteTagId }, giftName) => (rouletteLoops(giftName, rouletteTagId) ? '当たると回り続けます' : null),
+} satisfies StepKind;
+
+interface RouletteFieldsProps extends StepProps {
+  /** What can be spun. */
+  tags: readonly Pick<WebRoulette, 'id' | 'name'>[];
+  /** The way to change them, where there is one from here. */
+  onManage?(): unknown;
+}
+
+export function RouletteFields({ step, onChange, tags, onManage }: RouletteFieldsProps) {
+  return (
     <>
       <Select
         bare
@@ -91,13 +104,15 @@ export const roulette = {
         value={numberOr(step.rouletteTagId, null)}
         options={[
           { value: null, label: '（タグ未選択）' },
-          ...(roulettes.value ?? []).map(({ id, name }) => ({ value: id, label: name, isName: true })),
+          ...tags.map(({ id, name }) => ({ value: id, label: name, isName: true })),
         ]}
         onChange={(id) => onChange({ ...step, rouletteTagId: id })}
       />
-      <Button dense title="ルーレットを作る・直す" onPress={openRouletteModal}>
-        管理
-      </Button>
+      {onManage && (
+        <Button dense title="ルーレットを作る・直す" onPress={onManage}>
+          管理
+        </Button>
+      )}
       <SliderRow
         bare
         label="回転時間"
@@ -108,9 +123,8 @@ export const roulette = {
         onChange={(seconds) => onChange({ ...step, seconds })}
       />
     </>
-  ),
-  warning: ({ rouletteTagId }, giftName) => (rouletteLoops(giftName, rouletteTagId) ? '当たると回り続けます' : null),
-} satisfies StepKind;
+  );
+}
 
 /** What a multiplier counts more often, until the streamer chooses otherwise. */
 const MULTIPLIED = normMultTargets(null);
