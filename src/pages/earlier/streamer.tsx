@@ -19,6 +19,8 @@ import { currentSet, followStreamer, streamerData } from './page/streamer-data.t
 import { followUndo } from './page/undo.ts';
 import { ReadyMadeSide, ReadyMadeWindows, startReadyMade } from './ready-made/index.tsx';
 import { loadPictures } from './rules/choose-picture.ts';
+import { RuleGifts } from './rules/window/gifts.tsx';
+import { RuleWindow } from './rules/window/rule-window.tsx';
 import { SetView } from './sets/set-view.tsx';
 import { SetsView } from './sets/sets-view.tsx';
 
@@ -38,6 +40,8 @@ function StreamerPage() {
       <ReportWindow />
       <ShareCodeWindows />
       <ReadyMadeWindows />
+      <RuleWindow />
+      <RuleGifts />
       <ImageWindow />
     </>
   );

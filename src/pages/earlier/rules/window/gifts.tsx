@@ -1,0 +1,23 @@
+import { refreshGifts } from '../../../editor/gifts/gift-list.ts';
+import { showGiftRegion } from '../../../editor/gifts/gift-region.ts';
+import { GiftWindow } from '../../../editor/gifts/window/index.ts';
+import { ask } from '../../../editor/saving/request.ts';
+
+const ROUTE = '/api/gift-region';
+
+/** Is drawn once in the page. The region of its gifts is kept by the server, for whoever else shows gifts. */
+export function RuleGifts() {
+  return <GiftWindow load={bringUp} keepRegion={keepRegion} />;
+}
+
+/** What is there already shows meanwhile. */
+async function bringUp() {
+  const answer = await ask<{ region?: string }>('GET', ROUTE);
+  if (answer.ok && answer.data.region) showGiftRegion(answer.data.region);
+  await refreshGifts(false);
+}
+
+function keepRegion(region: string) {
+  showGiftRegion(region);
+  void ask('POST', ROUTE, { body: { region } });
+}

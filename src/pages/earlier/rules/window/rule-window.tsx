@@ -1,0 +1,92 @@
+import { useComputed } from '@preact/signals';
+import { useErrorBoundary, useMemo, useState } from 'preact/hooks';
+import { InGame, RuleFrame, Timing } from '../../../editor/rule-window/rule-frame.tsx';
+import { rowOf, StepList } from '../../../editor/steps/index.ts';
+import { stepChipLabels } from '../../../editor/steps/repeats.ts';
+import { addNotice, Segments } from '../../../editor/ui/index.ts';
+import { type OpenedRule, openedRule } from '../opened-rule.ts';
+import { DEVICES, formOf } from './devices.ts';
+import { type Editing, editRule } from './editing.ts';
+import { repeatText } from './minecraft-steps.ts';
+import { withDevice } from './rule-draft.ts';
+import { OFFERED } from './triggers.ts';
+
+/** Is drawn once in the page, and shows while a rule is open. */
+export function RuleWindow() {
+  const { value: opened } = openedRule;
+  return opened && <Opening opened={opened} />;
+}
+
+/** A rule that can't be shown is not left open half filled. */
+function Opening({ opened }: { opened: OpenedRule }) {
+  const [error] = useErrorBoundary((thrown) => {
+    console.error('RuleWindow:', thrown);
+    openedRule.value = null;
+    addNotice('アクションを開けませんでした。もう一度お試しください。', 5000);
+  });
+  return error ? null : <OpenRuleWindow opened={opened} />;
+}
+
+function OpenRuleWindow({ opened }: { opened: OpenedRule }) {
+  const editing = useMemo(() => editRule(opened), [opened]);
+  return <RuleFrame editing={editing} offered={OFFERED} beside={<Effect editing={editing} />} />;
+}
+
+const DEVICE_OPTIONS = Object.entries(DEVICES).map(([value, { label }]) => ({ value, label }));
+
+/** What runs the rule, and what it then does. */
+function Effect({ editing }: { editing: Editing }) {
+  const { value: device } = useComputed(() => editing.draft.value.device);
+  return (
+    <>
+      <Segments
+        labelled
+        label="動かすもの"
+        value={device}
+        options={DEVICE_OPTIONS}
+        onChange={(chosen) => editing.change(withDevice(editing.draft.value, chosen))}
+      />
+      {formOf(device) ? (
+        <Steps key={device} editing={editing} device={device} />
+      ) : (
+        <p class="field-note">このデバイスの設定は、ここではまだできません。</p>
+      )}
+      <Timing editing={editing} />
+      {device === 'minecraft' && <InGame editing={editing} />}
+    </>
+  );
+}
+
+function Steps({ editing, device }: { editing: Editing; device: string }) {
+  const { value: steps } = useComputed(() => editing.draft.value.steps);
+  const [newKey, setNewKey] = useState<number | null>(null);
+  const form = formOf(device);
+  // Always the same function, or each key that is typed would draw all rows.
+  const changeSteps = useMemo(
+    () => (change: (rows: typeof steps) => typeof steps) =>
+      editing.change({ steps: change(editing.draft.value.steps) }),
+    [editing],
+  );
+  if (!form) return null;
+  return (
+    <>
+      <StepList
+        rows={steps}
+        newKey={newKey}
+        giftName=""
+        kindOf={form.kindOf}
+        repeatLabels={({ count, seconds }) => [repeatText(count, seconds), ...stepChipLabels({ count, seconds })]}
+        onChange={changeSteps}
+      />
+      <div class="step-add">
+        <form.Add
+          onAdd={(step) => {
+            const row = rowOf(step);
+            changeSteps((rows) => [...rows, row]);
+            setNewKey(row.key);
+          }}
+        />
+      </div>
+    </>
+  );
+}
