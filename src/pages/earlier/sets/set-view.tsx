@@ -2,6 +2,7 @@ import type { ActionSet } from '../../../rules/records.ts';
 import { Button } from '../../editor/ui/index.ts';
 import { IdsPanel } from '../account/ids-panel.tsx';
 import { goBack } from '../page/streamer-data.ts';
+import { RuleList } from '../rules/rule-list.tsx';
 
 /** The set that is open: its rules, and beside them all that belongs to it. Drawn anew for each set. */
 export function SetView({ set }: { set: ActionSet }) {
@@ -14,7 +15,9 @@ export function SetView({ set }: { set: ActionSet }) {
         <h1 title={set.name}>{set.name}</h1>
       </header>
       <div class="set-columns">
-        <div class="set-main" />
+        <div class="set-main">
+          <RuleList set={set} />
+        </div>
         <div class="set-panels set-panels-side">
           <IdsPanel />
         </div>

@@ -1,7 +1,6 @@
 import { signal } from '@preact/signals';
-import { useRef, useState } from 'preact/hooks';
-import type { WebFlag } from '../../../rules/editor/rules.ts';
-import { AddNamed, Button, DragList, Failed, NameAndColour, NamedRow, Reading, usePress, Window } from '../ui/index.ts';
+import { useState } from 'preact/hooks';
+import { AddNamed, DragList, EditNamed, Failed, NamedRow, Reading, Window } from '../ui/index.ts';
 import { flagList, loadFlags } from './flag-list.ts';
 import { addFlag, arrangeFlags, doDeleteFlag, saveEditFlag } from './flag-operations.ts';
 
@@ -51,39 +50,16 @@ function FlagList({ edited, onEdit }: FlagListProps) {
     <DragList tight items={flags} keyOf={({ id }) => id} onMove={arrangeFlags}>
       {(flag, order) =>
         flag.id === edited ? (
-          <EditedFlag flag={flag} onEnd={() => onEdit(null)} />
+          <EditNamed
+            label="フラグ名"
+            {...flag}
+            onSave={async (fields) => fields.name.trim() !== '' && saveEditFlag(flag.id, fields)}
+            onEnd={() => onEdit(null)}
+          />
         ) : (
           <NamedRow order={order} {...flag} onEdit={() => onEdit(flag.id)} onDelete={() => doDeleteFlag(flag)} />
         )
       }
     </DragList>
-  );
-}
-
-function EditedFlag({ flag, onEnd }: { flag: WebFlag; onEnd(): unknown }) {
-  const [fields, setFields] = useState(flag);
-  const { name, color } = fields;
-  const newest = useRef(fields);
-  newest.current = fields;
-  const save = usePress(async () => {
-    const isSaved = name.trim() !== '' && (await saveEditFlag(flag.id, fields));
-    // What was typed meanwhile is still to be saved.
-    if (isSaved && newest.current === fields) onEnd();
-  });
-  return (
-    <NameAndColour
-      startsFocused
-      label="フラグ名"
-      name={name}
-      color={color}
-      onChange={(fields) => setFields((before) => ({ ...before, ...fields }))}
-      onCommit={save}
-      onCancel={onEnd}
-    >
-      <Button onPress={save}>保存</Button>
-      <Button kind="quiet" onPress={onEnd}>
-        取消
-      </Button>
-    </NameAndColour>
   );
 }

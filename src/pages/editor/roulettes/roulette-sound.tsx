@@ -42,7 +42,8 @@ export function startRouletteSounds(): void {
   );
 }
 
-export function SoundSettings() {
+/** `mutes`: what is switched off isn't heard as a sample either. */
+export function SoundSettings({ mutes = false }: { mutes?: boolean }) {
   useEffect(() => {
     // The member site has no such settings.
     if (place.inProgram) void sound.read();
@@ -68,7 +69,7 @@ export function SoundSettings() {
         onChange={(percent) => sound.change({ volume: percent })}
       />
       <div class="roulette-sample">
-        <Button icon="play" onPress={() => previewRouletteSfx(volume / 100)}>
+        <Button icon="play" onPress={() => previewRouletteSfx(mutes && !enabled ? 0 : volume / 100)}>
           音を試聴
         </Button>
         <span class="field-note">

@@ -71,7 +71,7 @@ function RouletteList() {
   );
 }
 
-function countOf({ mode, items, gifts }: WebRoulette): string {
+export function countOf({ mode, items, gifts }: WebRoulette): string {
   return mode === 'items' ? `${items.length}項目` : `${gifts.length}ギフト`;
 }
 

@@ -2,11 +2,12 @@ import type { PickerGift, WebAction } from '../../../rules/editor/rules.ts';
 import type { CoinSource } from '../../../rules/matching/trigger-match.ts';
 import { withCommas } from '../../../rules/text.ts';
 import { isKeyOf } from '../../../rules/values.ts';
-import { coinTile, TRIGGER_KINDS, triggerLine } from '../triggers/index.ts';
+import { coinTile, TRIGGER_KINDS, type TriggerLine, triggerLine } from '../triggers/index.ts';
 import { Button, Icon, type IconName, Picture } from '../ui/index.ts';
 
 interface CauseProps {
   rule: WebAction;
+  line?: TriggerLine | undefined;
   /** The one that the rule is about, if it is on record. */
   gift: PickerGift | null;
   /** What the rule could answer in place of a gift that has ended. */
@@ -15,9 +16,9 @@ interface CauseProps {
 }
 
 /** What sets a rule off. */
-export function Cause({ rule, gift, swap, onSwap }: CauseProps) {
+export function Cause({ rule, line = triggerLine(rule), gift, swap, onSwap }: CauseProps) {
   const { triggerType, triggerData } = rule;
-  const { text, isName } = triggerLine(rule);
+  const { text, isName } = line;
   const isEnded = gift?.retired === true;
   const isUnset = triggerType === 'gift' && triggerData.giftMode !== 'coin' && !triggerData.giftName;
   const isOld = gift?.id != null && !triggerData.giftId;

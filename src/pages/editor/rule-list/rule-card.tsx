@@ -1,12 +1,15 @@
 import type { ComponentChildren } from 'preact';
 import type { PickerGift, WebAction, WebFlag, WebSound } from '../../../rules/editor/rules.ts';
 import { FlagMenu } from '../flags/index.ts';
+import type { TriggerLine } from '../triggers/index.ts';
 import { Badge, Button, Icon, IconButton, type IconName, Picture, Switch } from '../ui/index.ts';
 import { Cause } from './cause.tsx';
 import { type RuleTag, ruleTags } from './tags.ts';
 
 interface RuleCardProps {
   rule: WebAction;
+  /** What sets it off, where that is said in other words than the editor's. */
+  line?: TriggerLine;
   /** The one that the rule is about, if it is on record. */
   gift: PickerGift | null;
   /** What the rule could answer in place of a gift that has ended. */
@@ -23,24 +26,25 @@ interface RuleCardProps {
   operations: RuleOperations;
 }
 
-/** What can be done with a rule from its card. */
+/** What can be done with a rule from its card. What is absent has no button there. */
 export interface RuleOperations {
   edit(rule: WebAction): unknown;
-  swapGift(rule: WebAction, gift: PickerGift): unknown;
+  swapGift?(rule: WebAction, gift: PickerGift): unknown;
   chooseFlag(rule: WebAction, id: number | null): unknown;
   manageFlags(): unknown;
-  chooseSound(rule: WebAction): unknown;
-  turn(rule: WebAction, on: boolean): unknown;
+  chooseSound?(rule: WebAction): unknown;
+  turn?(rule: WebAction, on: boolean): unknown;
   run(rule: WebAction): unknown;
-  listOrHide(rule: WebAction): unknown;
+  listOrHide?(rule: WebAction): unknown;
   copy(rule: WebAction): unknown;
   remove(rule: WebAction): unknown;
 }
 
 /** A rule, but for the place where it is put in order. */
 export function RuleCard(props: RuleCardProps) {
-  const { rule, gift, swap, isOn, picture, flag, flags, roulettes, waiting, operations } = props;
+  const { rule, line, gift, swap, isOn, picture, flag, flags, roulettes, waiting, operations } = props;
   const { name, sound, listHidden } = rule;
+  const { chooseSound, turn, listOrHide } = operations;
   return (
     <>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: keys have the name. */}
@@ -49,7 +53,13 @@ export function RuleCard(props: RuleCardProps) {
         title="クリックで編集"
         onClick={(event) => !isOnOtherButton(event) && operations.edit(rule)}
       >
-        <Cause rule={rule} gift={gift} swap={swap} onSwap={(newGift) => operations.swapGift(rule, newGift)} />
+        <Cause
+          rule={rule}
+          line={line}
+          gift={gift}
+          swap={swap}
+          onSwap={(newGift) => operations.swapGift?.(rule, newGift)}
+        />
         <span class="rule-picture">
           <Picture address={picture}>
             <Icon name="photo" />
@@ -72,13 +82,13 @@ export function RuleCard(props: RuleCardProps) {
               onManage={operations.manageFlags}
             />
             {roulettes}
-            <SoundButton sound={sound} onPress={() => operations.chooseSound(rule)} />
+            {chooseSound && <SoundButton sound={sound} onPress={() => chooseSound(rule)} />}
           </div>
         </div>
       </div>
       <div class="rule-controls">
         <div class="rule-live">
-          <Switch bare on={isOn} label={isOn ? IS_ON : IS_OFF} onChange={(on) => void operations.turn(rule, on)} />
+          {turn && <Switch bare on={isOn} label={isOn ? IS_ON : IS_OFF} onChange={(on) => void turn(rule, on)} />}
           <Button icon="play" onPress={() => operations.run(rule)}>
             実行
             {waiting > 0 && (
@@ -90,11 +100,13 @@ export function RuleCard(props: RuleCardProps) {
           </Button>
         </div>
         <div class="rule-more">
-          <IconButton
-            icon={listHidden ? 'eyeOff' : 'eye'}
-            label={listHidden ? IS_HIDDEN : IS_LISTED}
-            onPress={() => operations.listOrHide(rule)}
-          />
+          {listOrHide && (
+            <IconButton
+              icon={listHidden ? 'eyeOff' : 'eye'}
+              label={listHidden ? IS_HIDDEN : IS_LISTED}
+              onPress={() => listOrHide(rule)}
+            />
+          )}
           <IconButton icon="copy" label="コピー" onPress={() => operations.copy(rule)} />
           <IconButton icon="trash" label="削除" danger onPress={() => operations.remove(rule)} />
         </div>

@@ -8,8 +8,11 @@ const RUN_AFTER_MS = 2000;
 /** How many runs of a rule wait, by its id. */
 export const waitingRuns = signal<ReadonlyMap<number, number>>(new Map());
 
-/** Each press is a run of its own. It can't be taken back, also when another set is opened. */
-export function toggleExec(id: number): void {
+/**
+ * Each press is a run of its own. It can't be taken back, also when another set is opened. `run`: how a page that isn't
+ * the editor runs a rule.
+ */
+export function toggleExec(id: number, run: (id: number) => unknown = runByRoute): void {
   count(id, 1);
   setTimeout(() => {
     void run(id);
@@ -23,7 +26,7 @@ function count(id: number, more: number) {
   waitingRuns.value = new Map(runs > 0 ? [...others, [id, runs]] : others);
 }
 
-async function run(id: number) {
+async function runByRoute(id: number) {
   const text = textFor(await ask<{ message?: string }>('POST', `/api/web/actions/${id}/exec`));
   if (text) pcToast(text);
 }

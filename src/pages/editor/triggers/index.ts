@@ -4,4 +4,4 @@ export { coinTile } from './coin-tile.ts';
 export { TRIGGER_KINDS } from './kinds.ts';
 export { type OfferedTriggers, openTrigger, readTrigger, type TriggerDraft, withGift } from './trigger-draft.ts';
 export { TriggerForm } from './trigger-form.tsx';
-export { triggerLine } from './trigger-line.ts';
+export { type TriggerLine, triggerLine } from './trigger-line.ts';

@@ -4,7 +4,7 @@ export { EmojiText, splitEmoji } from './emoji.tsx';
 export { Chip, Segments, Switch, TickBox } from './fields/choices.tsx';
 export { CopyField, copyText } from './fields/copy-field.tsx';
 export { DateField } from './fields/date-field.tsx';
-export { AddNamed, NameAndColour, NamedRow } from './fields/name-and-colour.tsx';
+export { AddNamed, EditNamed, NameAndColour, NamedRow } from './fields/name-and-colour.tsx';
 export { NumberField, parseNumber, SliderRow } from './fields/numbers.tsx';
 export { PickField } from './fields/pick-field.tsx';
 export { ColourField, ColourPresets, Select } from './fields/select.tsx';

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useState } from 'preact/hooks';
+import { useRef, useState } from 'preact/hooks';
 import { Button, IconButton } from '../parts/button.tsx';
 import { usePress } from '../use-press.ts';
 import { ColourField, ColourPresets } from './select.tsx';
@@ -75,6 +75,38 @@ export function NamedRow({ order, name, color, note, onEdit, onDelete }: NamedRo
       <IconButton icon="edit" label="編集" onPress={onEdit} />
       <IconButton icon="trash" label="削除" danger onPress={onDelete} />
     </div>
+  );
+}
+
+interface EditNamedProps extends Pick<NameAndColourProps, 'label' | 'name' | 'color'> {
+  /** True when it is saved. */
+  onSave(fields: { name: string; color: string }): Promise<boolean>;
+  onEnd(): unknown;
+}
+
+/** In place of the row of one that is being changed. */
+export function EditNamed({ label, name, color, onSave, onEnd }: EditNamedProps) {
+  const [fields, setFields] = useState({ name, color });
+  const newest = useRef(fields);
+  newest.current = fields;
+  const save = usePress(async () => {
+    // What was typed meanwhile is still to be saved.
+    if ((await onSave(fields)) && newest.current === fields) onEnd();
+  });
+  return (
+    <NameAndColour
+      startsFocused
+      label={label}
+      {...fields}
+      onChange={(changed) => setFields((before) => ({ ...before, ...changed }))}
+      onCommit={save}
+      onCancel={onEnd}
+    >
+      <Button onPress={save}>保存</Button>
+      <Button kind="quiet" onPress={onEnd}>
+        取消
+      </Button>
+    </NameAndColour>
   );
 }
 

@@ -1,0 +1,33 @@
+import type { Action } from '../../../rules/records.ts';
+import { sendCommand } from '../../editor/frame/server-events.ts';
+import { toggleExec } from '../../editor/rule-list/test-runs.ts';
+import { appConfirm } from '../../editor/ui/index.ts';
+import { streamerData } from '../page/streamer-data.ts';
+
+/** What is done with rules from their cards. The server's next push shows what came of it. */
+
+export function runRule({ id }: Action): void {
+  toggleExec(id, (actionId) => send('manualExecute', { actionId }));
+}
+
+/** It comes right below. */
+export function copyRule({ id, ...rule }: Action): void {
+  send('saveAction', { action: { ...rule, name: `${rule.name}（コピー）`, insertAfterId: id } });
+}
+
+export async function deleteRule({ id }: Action): Promise<void> {
+  const isSure = await appConfirm('このアクションを削除しますか？', { okLabel: '削除する', danger: true });
+  if (isSure) send('deleteActionById', { actionId: id });
+}
+
+export function flagRule(rule: Action, flagId: number | null): void {
+  send('saveAction', { action: { ...rule, flagId } });
+}
+
+export function arrangeRules(rules: readonly Action[]): void {
+  send('reorderActions', { orderedIds: rules.map(({ id }) => id) });
+}
+
+function send(command: string, payload: object) {
+  sendCommand(command, { username: streamerData.value?.username, ...payload });
+}

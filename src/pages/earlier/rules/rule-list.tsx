@@ -1,0 +1,129 @@
+import { useState } from 'preact/hooks';
+import { giftOf } from '../../../rules/editor/web-action.ts';
+import type { TriggerType } from '../../../rules/matching/trigger-match.ts';
+import type { Action, ActionSet } from '../../../rules/records.ts';
+import { sendCommand } from '../../editor/frame/server-events.ts';
+import { knownGifts } from '../../editor/gifts/gift-list.ts';
+import { giftIn } from '../../editor/roulettes/roulette-list.ts';
+import { RouletteTags } from '../../editor/roulettes/tag-menu.tsx';
+import { waitingRuns } from '../../editor/rule-list/test-runs.ts';
+import { TRIGGER_KINDS } from '../../editor/triggers/index.ts';
+import { Button, Chip, DragList, Empty, Icon, type IconName } from '../../editor/ui/index.ts';
+import { streamerData } from '../page/streamer-data.ts';
+import { FlagsWindow } from './flags-window.tsx';
+import { openedRule } from './opened-rule.ts';
+import { arrangeRules, copyRule, deleteRule, flagRule, runRule } from './operations.ts';
+import { PushedRule } from './pushed-rule.tsx';
+import { RoulettesWindow } from './roulettes-window.tsx';
+
+type Filter = 'all' | Exclude<TriggerType, 'subscribe'>;
+
+const FILTERS: readonly { filter: Filter; label: string; icon?: IconName }[] = [
+  { filter: 'all', label: 'すべて' },
+  ...(['gift', 'like', 'follow', 'chat', 'custom'] as const).map((filter) => ({ filter, ...TRIGGER_KINDS[filter] })),
+];
+
+/** What has a window of its own. */
+type Managed = 'flags' | 'roulettes';
+
+/** The rules of the open set. */
+export function RuleList({ set }: { set: ActionSet }) {
+  const [filter, setFilter] = useState<Filter>('all');
+  const [managed, setManaged] = useState<Managed | null>(null);
+  const { id: setId, actions: rules } = set;
+  const shown = rulesIn(rules, filter);
+  const addNew = () => {
+    openedRule.value = { setId, rule: null };
+  };
+  return (
+    <section class="rules">
+      <div class="rules-tools">
+        <div class="rules-filter">
+          {FILTERS.map(({ filter: one, label, icon }) => (
+            <Chip
+              key={one}
+              chosen={one === filter}
+              count={rulesIn(rules, one).length}
+              icon={icon}
+              onPress={() => setFilter(one)}
+            >
+              {label}
+            </Chip>
+          ))}
+        </div>
+        <Button icon="plus" onPress={addNew}>
+          アクションを追加
+        </Button>
+      </div>
+      {shown.length > 0 ? (
+        <DragList items={shown} all={rules} keyOf={({ id }) => id} onMove={arrangeRules}>
+          {(rule, order) => (
+            <article class="rule">
+              {order}
+              <Rule set={set} rule={rule} onManage={setManaged} />
+            </article>
+          )}
+        </DragList>
+      ) : (
+        <Empty icon="gift" text={filter === 'all' ? 'アクションなし' : 'このトリガーのアクションはありません'} />
+      )}
+      <button type="button" class="rules-add" onClick={addNew}>
+        <Icon name="plus" />
+        アクションを追加
+      </button>
+      {managed === 'flags' && <FlagsWindow onClose={() => setManaged(null)} />}
+      {managed === 'roulettes' && <RoulettesWindow set={set} onClose={() => setManaged(null)} />}
+    </section>
+  );
+}
+
+function rulesIn(rules: readonly Action[], filter: Filter): readonly Action[] {
+  return filter === 'all' ? rules : rules.filter(({ triggerType }) => triggerType === filter);
+}
+
+interface RuleProps {
+  set: ActionSet;
+  rule: Action;
+  onManage(what: Managed): unknown;
+}
+
+function Rule({ set, rule, onManage }: RuleProps) {
+  return (
+    <PushedRule
+      rule={rule}
+      gifts={knownGifts.value}
+      flags={streamerData.value?.flags ?? []}
+      roulettes={<GiftRoulettes set={set} giftName={giftOf(rule)} onManage={() => onManage('roulettes')} />}
+      waiting={waitingRuns.value.get(rule.id) ?? 0}
+      operations={{
+        edit() {
+          openedRule.value = { setId: set.id, rule };
+        },
+        chooseFlag: (_, flagId) => flagRule(rule, flagId),
+        manageFlags: () => onManage('flags'),
+        run: () => runRule(rule),
+        copy: () => copyRule(rule),
+        remove: () => deleteRule(rule),
+      }}
+    />
+  );
+}
+
+/** All rules of the gift share them. */
+function GiftRoulettes({ set, giftName, onManage }: { set: ActionSet; giftName: string; onManage(): unknown }) {
+  if (!giftName) return null;
+  return (
+    <RouletteTags
+      giftName={giftName}
+      roulettes={set.roulettes.filter(({ mode }) => mode !== 'items')}
+      onToggle={(roulette, on) =>
+        sendCommand('setGiftRouletteTag', {
+          rouletteId: roulette.id,
+          giftName: giftIn(roulette, giftName) ?? giftName,
+          on,
+        })
+      }
+      onManage={onManage}
+    />
+  );
+}
