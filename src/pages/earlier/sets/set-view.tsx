@@ -1,6 +1,7 @@
 import type { ActionSet } from '../../../rules/records.ts';
 import { Button } from '../../editor/ui/index.ts';
 import { IdsPanel } from '../account/ids-panel.tsx';
+import { LooksPanel } from '../looks/looks-panel.tsx';
 import { goBack } from '../page/streamer-data.ts';
 import { RuleList } from '../rules/rule-list.tsx';
 
@@ -14,6 +15,7 @@ export function SetView({ set }: { set: ActionSet }) {
         </Button>
         <h1 title={set.name}>{set.name}</h1>
       </header>
+      <LooksPanel set={set} />
       <div class="set-columns">
         <div class="set-main">
           <RuleList set={set} />

@@ -10,7 +10,13 @@ const WIDTH = 1920;
 const PORTRAIT = { width: 1080, height: 1920 };
 const MOST_HEIGHT = 20_000;
 
-export function useGiftListFrame() {
+interface FrameSource {
+  src?: string;
+  news?: readonly (object | null)[];
+}
+
+/** Another page than the editor's says itself what is in the frame. */
+export function useGiftListFrame({ src = giftListAddress.value, news = giftListNews.value }: FrameSource = {}) {
   const [{ width, height }, setSize] = useState({ width: WIDTH, height: 258 });
   const [page, setPage] = useState('(1/1)');
   const follow = (message: Readonly<Record<string, unknown>>) => {
@@ -20,16 +26,7 @@ export function useGiftListFrame() {
     const isPortrait = w === PORTRAIT.width && h === PORTRAIT.height;
     setSize(isPortrait ? PORTRAIT : { width: WIDTH, height: Math.min(MOST_HEIGHT, Math.round((h * WIDTH) / w)) });
   };
-  const frame = (
-    <FrameBox
-      title="ギフト一覧"
-      src={giftListAddress.value}
-      width={width}
-      height={height}
-      news={giftListNews.value}
-      onMessage={follow}
-    />
-  );
+  const frame = <FrameBox title="ギフト一覧" src={src} width={width} height={height} news={news} onMessage={follow} />;
   return { width, height, page, frame };
 }
 

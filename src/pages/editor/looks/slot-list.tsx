@@ -19,23 +19,48 @@ export function SlotList() {
         <Empty icon="desktop" text="プロファイルがありません。下の「＋ プロファイルを追加」で作成してください。" />
       )}
       {list?.slots.map((slot) => (
-        <SlotRow key={slot.slot} slot={slot} isOnly={list.slots.length === 1} />
+        <Slot key={slot.slot} slot={slot} isOnly={list.slots.length === 1} />
       ))}
-      {list && list.slots.length < list.limit && <AddSlot />}
+      {list && list.slots.length < list.limit && <AddSlot onPress={addSlot} />}
     </section>
   );
 }
 
-function SlotRow({ slot: { slot, name }, isOnly }: { slot: WebSlot; isOnly: boolean }) {
+function Slot({ slot: { slot, name }, isOnly }: { slot: WebSlot; isOnly: boolean }) {
+  return (
+    <SlotRow
+      name={name}
+      isEdited={slot === editedSlot.value}
+      isComing={slot === wishedSlot.value}
+      onSelect={() => selectSlot(slot)}
+      onRename={(typed) => renameSlot(slot, typed)}
+      onDelete={isOnly ? undefined : () => deleteSlot(slot)}
+    />
+  );
+}
+
+interface SlotRowProps {
+  name: string;
+  isEdited: boolean;
+  /** It was pressed and isn't on stream yet. */
+  isComing?: boolean;
+  onSelect(): unknown;
+  /** False when the name can be sent once more. */
+  onRename(typed: string): Promise<boolean>;
+  /** Not for one that has to stay. */
+  onDelete: (() => unknown) | undefined;
+}
+
+export function SlotRow({ name, isEdited, isComing = false, onSelect, onRename, onDelete }: SlotRowProps) {
   const [isRenaming, setRenaming] = useState(false);
   const [typed, setTyped] = useState(name);
-  const press = usePress(() => selectSlot(slot));
+  const press = usePress(() => onSelect());
   const startRename = () => {
     setTyped(name);
     setRenaming(true);
   };
   const save = usePress(async (text: string) => {
-    if (await renameSlot(slot, text)) setRenaming(false);
+    if (await onRename(text)) setRenaming(false);
   });
   return (
     <div class="slot">
@@ -56,7 +81,7 @@ function SlotRow({ slot: { slot, name }, isOnly }: { slot: WebSlot; isOnly: bool
         <button
           type="button"
           class="list-row"
-          aria-current={slot === editedSlot.value}
+          aria-current={isEdited}
           title="ダブルクリックで名前変更"
           onClick={press}
           onDblClick={startRename}
@@ -64,18 +89,18 @@ function SlotRow({ slot: { slot, name }, isOnly }: { slot: WebSlot; isOnly: bool
           <span class="list-row-name" title={name} data-no-i18n>
             {name}
           </span>
-          {slot === wishedSlot.value && <span class="ring" />}
+          {isComing && <span class="ring" />}
         </button>
       )}
       {!isRenaming && <IconButton icon="edit" label="名前変更" onPress={startRename} />}
-      {!isRenaming && !isOnly && <IconButton danger icon="trash" label="削除" onPress={() => deleteSlot(slot)} />}
+      {!isRenaming && onDelete && <IconButton danger icon="trash" label="削除" onPress={onDelete} />}
     </div>
   );
 }
 
-function AddSlot() {
+export function AddSlot({ onPress }: { onPress(): unknown }) {
   return (
-    <button type="button" class="list-row" onClick={usePress(addSlot)}>
+    <button type="button" class="list-row" onClick={usePress(() => onPress())}>
       <Icon name="plus" />
       プロファイルを追加
     </button>
