@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
-import { appAlert, Badge, Button, Empty, Reading, TriggerIcon, Window } from '../../editor/ui/index.ts';
+import { appAlert, Badge, Button, Empty, Failed, Reading, TriggerIcon, Window } from '../../editor/ui/index.ts';
 import { createSetNamed } from '../sets/operations.ts';
 import { embedAddress, type Game, type Preset, pluginSets, presetsOf } from './presets.ts';
 
@@ -38,10 +38,8 @@ export function PresetsWindow({ game }: { game: Game }) {
         </>
       }
     >
-      {isMinecraft && pluginSets.state.value.is === 'reading' && presets.length === 0 ? (
-        <Reading />
-      ) : presets.length === 0 ? (
-        <Empty icon="box" text="プリセットなし" />
+      {presets.length === 0 ? (
+        <NoPresets areRead={isMinecraft} />
       ) : (
         <div class="templates">
           {presets.map(({ name, serverKey, actions }) => (
@@ -61,6 +59,13 @@ export function PresetsWindow({ game }: { game: Game }) {
       )}
     </Window>
   );
+}
+
+function NoPresets({ areRead }: { areRead: boolean }) {
+  const { value: state } = pluginSets.state;
+  if (areRead && state.is === 'reading') return <Reading />;
+  if (areRead && state.is === 'failed') return <Failed text={state.message} onRetry={() => pluginSets.read()} />;
+  return <Empty icon="box" text="プリセットなし" />;
 }
 
 function Detail({ preset: { name, description, actions, videoUrl } }: { preset: Preset }) {

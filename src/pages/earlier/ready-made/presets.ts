@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { ask } from '../../editor/saving/request.ts';
+import { askFor } from '../../editor/saving/request.ts';
 import { createStore } from '../../editor/saving/store.ts';
 
 export const GAMES = ['Minecraft', 'Pavlok', 'リアル妨害'] as const;
@@ -16,7 +16,7 @@ export interface Preset {
 }
 
 /** Those for Minecraft. Other games have none. */
-export const pluginSets = createStore<readonly Preset[]>(() => ask('GET', '/api/plugin-sets'));
+export const pluginSets = createStore(() => askFor('/api/plugin-sets', (list: readonly Preset[]) => list));
 
 /** The game whose presets are shown. */
 export const presetsOf = signal<Game | null>(null);
