@@ -4,25 +4,36 @@ import { onServerEvent } from '../frame/server-events.ts';
 import { ask } from '../saving/request.ts';
 import { isSetShown, setMarks, sets } from '../sets/index.ts';
 
-/** Marks the sets whose Minecraft servers run or are about to, while the list is there to show it. */
-export function markRunningGames(): void {
+const setsInSight = () => (isSetShown.value ? [] : (sets.value ?? []));
+
+/**
+ * Marks the sets whose Minecraft servers run or are about to, while the list is there to show it. `scope`: by whose ids
+ * the sets go.
+ */
+export function markRunningGames(
+  inSight: () => readonly { id: number }[] = setsInSight,
+  scope = 'scope=remote&',
+): void {
   if (!place.inProgram) return;
-  const listed = computed(() => (isSetShown.value ? '' : (sets.value ?? []).map(({ id }) => id).join()));
-  effect(() => {
-    if (listed.value) void loadMcInfoForAllCards();
-  });
-  const readAnew = () => listed.value && loadMcInfoForAllCards();
-  onServerEvent('mcStatus', readAnew);
-  onServerEvent('connect', readAnew);
+  const listed = computed(() =>
+    inSight()
+      .map(({ id }) => id)
+      .join(),
+  );
+  const read = () => {
+    if (listed.value) void loadMcInfoForAllCards(listed.value.split(',').map(Number), scope);
+  };
+  effect(read);
+  onServerEvent('mcStatus', read);
+  onServerEvent('connect', read);
 }
 
 let newest = 0;
 
-async function loadMcInfoForAllCards() {
+async function loadMcInfoForAllCards(ids: readonly number[], scope: string) {
   const mine = ++newest;
-  const ids = (sets.peek() ?? []).map(({ id }) => id);
   const isUp = async (id: number) => {
-    const answer = await ask<{ status: string }>('GET', `/api/mc-server/info?scope=remote&setId=${id}`);
+    const answer = await ask<{ status: string }>('GET', `/api/mc-server/info?${scope}setId=${id}`);
     if (!answer.ok) return setMarks.peek().running.has(id);
     return answer.data.status === 'running' || answer.data.status === 'starting';
   };

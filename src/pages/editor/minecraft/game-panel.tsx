@@ -61,7 +61,7 @@ export function GamePanel() {
           <PluginList />
         </Fold>
       </div>
-      <Button kind="danger" onPress={resetWorld}>
+      <Button kind="danger" onPress={() => resetWorld()}>
         ワールドリセット
       </Button>
     </Panel>

@@ -81,10 +81,12 @@ export async function stopGame(): Promise<void> {
   if (!(await order('stop', setId, 'エラー'))) await gameServer.read();
 }
 
-export async function resetWorld(): Promise<void> {
-  const setId = Number(gameServer.owner.peek());
-  const question = `「${currentSetName.peek()}」のワールドを初期状態に戻します。\n建築・地形などの進行はすべて消えます。\nよろしいですか？`;
+export async function resetWorld(
+  { id, name } = { id: Number(gameServer.owner.peek()), name: currentSetName.peek() },
+  mayInsist = true,
+): Promise<void> {
+  const question = `「${name}」のワールドを初期状態に戻します。\n建築・地形などの進行はすべて消えます。\nよろしいですか？`;
   if (!(await appConfirm(question, { okLabel: 'ワールドリセット', danger: true }))) return;
-  if (!(await order('reset', setId, 'リセット失敗'))) return;
+  if (!(await order('reset', id, 'リセット失敗', mayInsist))) return;
   pcToast('ワールドのリセットを開始しました。状態はサーバー欄で確認できます');
 }

@@ -7,13 +7,18 @@ const UNKNOWN = '不明なエラー';
 
 /**
  * Answers whether the program has accepted the order; a refusal has been told by then, with `refusal` before its reason.
- * How it goes comes as news.
+ * How it goes comes as news. `mayInsist`: with a live in the way, the streamer is asked whether to go on.
  */
-export async function order(deed: 'start' | 'stop' | 'reset', setId: number, refusal: string): Promise<boolean> {
+export async function order(
+  deed: 'start' | 'stop' | 'reset',
+  setId: number,
+  refusal: string,
+  mayInsist = true,
+): Promise<boolean> {
   const send = (force: boolean) => ask('POST', `/api/mc-server/${deed}`, { body: { setId, force }, limitMs: LIMIT_MS });
   let answer = await send(false);
   // Viewers are watching the world that would make way.
-  if (answer.data.error === 'live-set-mismatch') {
+  if (mayInsist && answer.data.error === 'live-set-mismatch') {
     const isSure = await appConfirm(`${answer.message}\n\n続けますか？`, { okLabel: '続ける', danger: true });
     if (!isSure) return false;
     answer = await send(true);

@@ -41,7 +41,7 @@ function note(setId: number, now: AssetNews | null) {
   news.value = new Map(now ? [...others, [setId, now]] : others);
 }
 
-function newsOf(phase: string): AssetNews {
+export function newsOf(phase: string): AssetNews {
   if (phase === '完了') return { is: 'there', text: 'プラグイン/ワールドの準備が完了しました' };
   return { is: /できませんでした|失敗|見つかりません/.test(phase) ? 'failed' : 'coming', text: phase };
 }

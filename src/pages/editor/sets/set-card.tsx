@@ -22,6 +22,8 @@ interface SetCardProps {
   onStartRename(): unknown;
   /** Without a name the old one stays. */
   onRename(name: string): unknown;
+  /** The focus has gone elsewhere. Absent: that is as good as Enter. */
+  onLeaveName?(name: string): unknown;
   onFavorite(): unknown;
   onCopy(): unknown;
   onExport(): unknown;
@@ -92,7 +94,7 @@ export function SetCard(props: SetCardProps) {
   );
 }
 
-function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename }: SetCardProps) {
+function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename, onLeaveName = onRename }: SetCardProps) {
   const opening = useRef<number | undefined>(undefined);
   const isDouble = useRef(false);
   if (isRenaming) {
@@ -108,7 +110,7 @@ function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename }:
           maxLength={100}
           onChange={() => {}}
           onCommit={onRename}
-          onLeave={onRename}
+          onLeave={onLeaveName}
           onCancel={() => onRename('')}
         />
       </div>

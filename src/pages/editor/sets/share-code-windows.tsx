@@ -2,20 +2,23 @@ import { useEffect, useRef, useState } from 'preact/hooks';
 import { Button, CopyField, Icon, pcToast, TextField, Window } from '../ui/index.ts';
 import { doImportCode, isImportOpen, type SharedCode, sharedCode } from './share-codes.ts';
 
+/** Answers why there is no new set. Empty when there is one. */
+type TakeCode = (pasted: string) => Promise<string>;
+
 /** Stands once in the page. */
-export function ShareCodeWindows() {
+export function ShareCodeWindows({ onTake = doImportCode }: { onTake?: TakeCode }) {
   return (
     <>
       {sharedCode.value && <ExportWindow {...sharedCode.value} />}
-      {isImportOpen.value && <ImportWindow />}
+      {isImportOpen.value && <ImportWindow onTake={onTake} />}
     </>
   );
 }
 
-function ExportWindow({ code, actionCount = 0, excludedImages = 0 }: SharedCode) {
+function ExportWindow({ code, actionCount = 0, excludedImages = 0, heading }: SharedCode) {
   return (
     <Window title="共有コードを書き出す" onClose={() => (sharedCode.value = null)}>
-      <p>{`セットの共有コード（${actionCount}アクション）`}</p>
+      <p>{heading ?? `セットの共有コード（${actionCount}アクション）`}</p>
       <CopyField label="共有コード" button="コピー" value={code} />
       {excludedImages > 0 && (
         <p class="share-note">
@@ -27,7 +30,7 @@ function ExportWindow({ code, actionCount = 0, excludedImages = 0 }: SharedCode)
   );
 }
 
-function ImportWindow() {
+function ImportWindow({ onTake }: { onTake: TakeCode }) {
   const [code, setCode] = useState('');
   const [wrong, setWrong] = useState('');
   const [isBusy, setBusy] = useState(false);
@@ -43,7 +46,7 @@ function ImportWindow() {
   const take = async () => {
     setWrong('');
     setBusy(true);
-    const reason = await doImportCode(code);
+    const reason = await onTake(code);
     // The site takes its time, and nobody has to watch it.
     if (!isThere.current) return reason && pcToast(reason);
     if (!reason) return close();

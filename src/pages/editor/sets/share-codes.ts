@@ -16,6 +16,8 @@ export interface SharedCode {
   actionCount?: number;
   /** Pictures that only this machine has. */
   excludedImages?: number;
+  /** What stands above the code, where that says more than how many rules are in it. */
+  heading?: string;
 }
 
 /** What the windows show. Null and false while they are closed. */

@@ -1,4 +1,4 @@
-import { effect, signal } from '@preact/signals';
+import { effect, type ReadonlySignal, signal } from '@preact/signals';
 import { onServerEvent, sendCommand } from '../frame/server-events.ts';
 import { live, liveSites, returningSites } from '../live/index.ts';
 import { appConfirm, Button, Icon, pcToast } from '../ui/index.ts';
@@ -6,6 +6,7 @@ import { appConfirm, Button, Icon, pcToast } from '../ui/index.ts';
 /** A newer version of the program is here, and runs after the next start. */
 
 const downloaded = signal<string | null>(null);
+export const downloadedUpdate: ReadonlySignal<string | null> = downloaded;
 /** Once it stands there, it stays. */
 const offered = signal<string | null>(null);
 const isApplying = signal(false);
@@ -24,22 +25,28 @@ export function followUpdates(): void {
   });
 }
 
-export function UpdateBar() {
-  if (offered.value === null) return null;
+interface UpdateBarProps {
+  /** Null: there is none to offer. */
+  version?: string | null;
+  isLive?(): unknown;
+}
+
+export function UpdateBar({ version = offered.value, isLive = livesRunning }: UpdateBarProps) {
+  if (version === null) return null;
   return (
     <div class="update-bar" role="status">
       <Icon name="download" />
-      <p>{`新しいバージョン v${offered.value} の準備ができました`}</p>
-      <Button busy={isApplying.value} onPress={applyUpdateNow}>
+      <p>{`新しいバージョン v${version} の準備ができました`}</p>
+      <Button busy={isApplying.value} onPress={() => applyUpdateNow(isLive)}>
         {isApplying.value ? '適用中…' : '再起動して適用'}
       </Button>
     </div>
   );
 }
 
-async function applyUpdateNow() {
+async function applyUpdateNow(isLive: () => unknown) {
   const question = '配信中です。再起動すると配信が止まります。今すぐ適用しますか？';
-  if (livesRunning() && !(await appConfirm(question, { okLabel: '適用する', danger: true }))) return;
+  if (isLive() && !(await appConfirm(question, { okLabel: '適用する', danger: true }))) return;
   isApplying.value = true;
   pcToast('アプリを再起動して更新を適用します…');
   sendCommand('applyUpdate');
