@@ -2,16 +2,18 @@
 import { render } from 'preact';
 import { onServerEvent, sendCommand } from '../editor/frame/server-events.ts';
 import { loadGifts } from '../editor/gifts/index.ts';
+import { markRunningGames } from '../editor/live/running-games.ts';
 import { ImageWindow } from '../editor/media/image-window.tsx';
 import { followRuleSounds } from '../editor/media/rule-sounds.ts';
 import { startRouletteSounds } from '../editor/roulettes/roulette-sound.tsx';
 import { leaveSaves } from '../editor/saving/save-gate.ts';
 import { ShareCodeWindows } from '../editor/sets/share-code-windows.tsx';
+import { downloadedUpdate, followUpdates, UpdateBar } from '../editor/updates/index.tsx';
 import { AccountButton } from './account/account-button.tsx';
 import { followAccount } from './account/profile.ts';
 import { ReportWindow } from './account/report-window.tsx';
 import { ConnectControl } from './live/connect-control.tsx';
-import { followLive } from './live/live.ts';
+import { followLive, isConnected } from './live/live.ts';
 import { followLooks } from './looks/looks.ts';
 import { gameCategories } from './page/categories.ts';
 import { Frame } from './page/frame.tsx';
@@ -22,8 +24,10 @@ import { ReadyMadeSide, ReadyMadeWindows, startReadyMade } from './ready-made/in
 import { loadPictures } from './rules/choose-picture.ts';
 import { RuleGifts } from './rules/window/gifts.tsx';
 import { RuleWindow } from './rules/window/rule-window.tsx';
+import { followImports, ImportBanner } from './sets/import-banner.tsx';
 import { SetView } from './sets/set-view.tsx';
 import { SetsView } from './sets/sets-view.tsx';
+import { importCode } from './sets/share-codes.ts';
 
 /** The list of sets, or the one that is open. */
 function GamePane() {
@@ -34,15 +38,24 @@ function GamePane() {
 function StreamerPage() {
   return (
     <>
-      <Frame side={<ReadyMadeSide />} panes={{ overlay: null, game: <GamePane />, real: null }}>
+      <Frame
+        banners={
+          <>
+            <UpdateBar version={downloadedUpdate.value} isLive={() => isConnected.peek()} />
+            <ImportBanner />
+          </>
+        }
+        side={<ReadyMadeSide />}
+        panes={{ overlay: null, game: <GamePane />, real: null }}
+      >
         <ConnectControl />
         <AccountButton />
       </Frame>
       <ReportWindow />
-      <ShareCodeWindows />
       <ReadyMadeWindows />
       <RuleWindow />
       <RuleGifts />
+      <ShareCodeWindows onTake={importCode} />
       <ImageWindow />
     </>
   );
@@ -77,6 +90,9 @@ startRouletteSounds();
 followUndo();
 startReadyMade();
 followLooks();
+followUpdates();
+followImports();
+markRunningGames(() => (currentSet.value ? [] : (streamerData.value?.sets ?? [])), '');
 render(<StreamerPage />, document.body);
 void loadGifts();
 void gameCategories.read();

@@ -5,7 +5,7 @@ import { currentSet } from './streamer-data.ts';
 import { setTopTab, TABS, type TopTab, topTab } from './tabs.ts';
 
 interface FrameProps {
-  /** Above the header. */
+  /** Above the tabs, and in sight as long as they are. */
   banners?: ComponentChildren;
   /** At the header's end: the live, and the account. */
   children?: ComponentChildren;
@@ -21,8 +21,8 @@ export function Frame({ banners, children, side, panes }: FrameProps) {
   const header = useHeightAs<HTMLElement>('--header-height');
   return (
     <>
-      {banners}
       <header ref={header} class="frame-header">
+        {banners}
         <div class="frame-line">
           <strong class="page-logo">Plumivo</strong>
           <nav class="frame-tabs">

@@ -7,7 +7,7 @@ import { flushSaves } from '../../editor/saving/save-gate.ts';
 
 /**
  * All that the server knows of the streamer. It sends everything anew after each change, whoever made it. The page changes
- * nothing of it by itself.
+ * nothing of it by itself, but for a set's name.
  */
 const pushed = signal<StreamerData | null>(null);
 export const streamerData: ReadonlySignal<StreamerData | null> = pushed;
@@ -31,6 +31,12 @@ export function followStreamer(): void {
     if (made !== null && hasSet(made)) goToSet(made);
     else if (openId.value !== null && !currentSet.value) void goBack();
   });
+}
+
+/** Until the server has it, or has refused it. */
+export function showNewName(id: number, name: string): void {
+  const { value: data } = pushed;
+  if (data) pushed.value = { ...data, sets: data.sets.map((set) => (set.id === id ? { ...set, name } : set)) };
 }
 
 /** The overlays show the set that is open, as long as no live says which. */

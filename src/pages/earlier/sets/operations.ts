@@ -1,9 +1,7 @@
 import type { ActionSet } from '../../../rules/records.ts';
 import { askToDo, sendCommand } from '../../editor/frame/server-events.ts';
-import { ask, LONG_LIMIT_MS, reasonOf } from '../../editor/saving/request.ts';
-import { type SharedCode, sharedCode } from '../../editor/sets/share-codes.ts';
-import { appAlert, appConfirm } from '../../editor/ui/index.ts';
-import { goToNewSet } from '../page/streamer-data.ts';
+import { appConfirm } from '../../editor/ui/index.ts';
+import { goToNewSet, showNewName } from '../page/streamer-data.ts';
 
 /** What is done with sets. The server's next push shows what came of it. */
 
@@ -21,7 +19,9 @@ export async function createSetNamed(name: string): Promise<boolean> {
 
 export function renameSet({ id, name }: ActionSet, typed: string): void {
   const newName = typed.trim();
-  if (newName && newName !== name) sendCommand('renameSet', { setId: id, name: newName });
+  if (!newName || newName === name) return;
+  sendCommand('renameSet', { setId: id, name: newName });
+  showNewName(id, newName);
 }
 
 export async function deleteSet({ id, name }: ActionSet): Promise<void> {
@@ -32,10 +32,4 @@ export async function deleteSet({ id, name }: ActionSet): Promise<void> {
     { okLabel: '削除する', danger: true },
   );
   if (isSure) sendCommand('deleteSet', { setId: id });
-}
-
-export async function exportSet({ id }: ActionSet): Promise<void> {
-  const answer = await ask<SharedCode>('GET', `/api/sets/${id}/export-code`, { limitMs: LONG_LIMIT_MS });
-  if (answer.ok) sharedCode.value = answer.data;
-  else await appAlert(reasonOf(answer, '共有コードの生成に失敗しました'));
 }

@@ -1,20 +1,24 @@
 import type { ActionSet } from '../../../rules/records.ts';
+import { resetWorld } from '../../editor/minecraft/game-server.ts';
+import { SetHeader } from '../../editor/sets/set-header.tsx';
 import { Button } from '../../editor/ui/index.ts';
 import { IdsPanel } from '../account/ids-panel.tsx';
 import { LooksPanel } from '../looks/looks-panel.tsx';
 import { goBack } from '../page/streamer-data.ts';
 import { RuleList } from '../rules/rule-list.tsx';
+import { renameSet } from './operations.ts';
 
 /** The set that is open: its rules, and beside them all that belongs to it. Drawn anew for each set. */
 export function SetView({ set }: { set: ActionSet }) {
   return (
     <>
-      <header class="set-header">
-        <Button kind="quiet" icon="back" onPress={goBack}>
-          セット一覧
-        </Button>
-        <h1 title={set.name}>{set.name}</h1>
-      </header>
+      <SetHeader name={set.name} saveLabel="保存" onBack={goBack} onRename={(typed) => renameSet(set, typed)}>
+        <div class="sets-buttons">
+          <Button kind="danger" onPress={() => resetWorld(set, false)}>
+            ワールドリセット
+          </Button>
+        </div>
+      </SetHeader>
       <LooksPanel set={set} />
       <div class="set-columns">
         <div class="set-main">

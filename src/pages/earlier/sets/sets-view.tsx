@@ -4,10 +4,12 @@ import type { ActionSet } from '../../../rules/records.ts';
 import { sendCommand } from '../../editor/frame/server-events.ts';
 import { SetCard } from '../../editor/sets/set-card.tsx';
 import { setMarks } from '../../editor/sets/set-marks.ts';
+import { isImportOpen } from '../../editor/sets/share-codes.ts';
 import { Button, Empty, Reading } from '../../editor/ui/index.ts';
 import { gameNameOf } from '../page/categories.ts';
 import { goToSet, streamerData } from '../page/streamer-data.ts';
-import { createEmptySet, deleteSet, exportSet, renameSet } from './operations.ts';
+import { createEmptySet, deleteSet, renameSet } from './operations.ts';
+import { exportSet } from './share-codes.ts';
 
 /** All sets as cards. */
 export function SetsView() {
@@ -17,6 +19,9 @@ export function SetsView() {
       <header class="sets-header">
         <h1>アクションセット</h1>
         <div class="sets-buttons">
+          <Button kind="quiet" onPress={() => (isImportOpen.value = true)}>
+            共有コードを取り込む
+          </Button>
           <Button icon="plus" onPress={createEmptySet}>
             空のセットを新規作成
           </Button>
@@ -24,17 +29,43 @@ export function SetsView() {
       </header>
       {!sets && <Reading />}
       {sets?.length === 0 && <Empty icon="game" text="セットがありません。右のゲームプリセットから作成できます。" />}
-      <div class="set-grid">
-        {sets?.map((set) => (
-          <Card key={set.id} set={set} />
-        ))}
-      </div>
+      {sets && <Cards sets={sets} />}
     </>
   );
 }
 
-function Card({ set }: { set: ActionSet }) {
-  const [isRenaming, setRenaming] = useState(false);
+function Cards({ sets }: { sets: readonly ActionSet[] }) {
+  /** The set whose name is being typed, and how all of them stood when that began. */
+  const [renamed, setRenamed] = useState<{ id: number; order: readonly number[] } | null>(null);
+  const endRename = () => setRenamed(null);
+  const isHeld = sets.some(({ id }) => id === renamed?.id);
+  const placeOf = ({ id }: ActionSet) => (isHeld && renamed?.order.indexOf(id)) || 0;
+  return (
+    <div class="set-grid">
+      {/* A card that moved would lose the focus, and what is typed with it. */}
+      {[...sets]
+        .sort((a, b) => placeOf(a) - placeOf(b))
+        .map((set) => (
+          <Card
+            key={set.id}
+            set={set}
+            isRenaming={set.id === renamed?.id}
+            onStartRename={() => setRenamed({ id: set.id, order: sets.map(({ id }) => id) })}
+            onEndRename={endRename}
+          />
+        ))}
+    </div>
+  );
+}
+
+interface CardProps {
+  set: ActionSet;
+  isRenaming: boolean;
+  onStartRename(): void;
+  onEndRename(): void;
+}
+
+function Card({ set, isRenaming, onStartRename, onEndRename }: CardProps) {
   const { connected, running } = setMarks.value;
   const { id, name, isFavorite, categoryName, templateName, updatedAt, createdAt, actions } = set;
   const icon = set.categoryIconUrl?.startsWith('/api/') ? set.categoryIconUrl : null;
@@ -57,11 +88,12 @@ function Card({ set }: { set: ActionSet }) {
       isOpening={false}
       isRenaming={isRenaming}
       onOpen={() => goToSet(id)}
-      onStartRename={() => setRenaming(true)}
+      onStartRename={onStartRename}
       onRename={(typed) => {
-        setRenaming(false);
+        onEndRename();
         renameSet(set, typed);
       }}
+      onLeaveName={onEndRename}
       onFavorite={() => sendCommand('setFavorite', { setId: id })}
       onCopy={() => sendCommand('copySet', { setId: id })}
       onExport={() => exportSet(set)}
