@@ -18,6 +18,7 @@ import { followLooks } from './looks/looks.ts';
 import { gameCategories } from './page/categories.ts';
 import { Frame } from './page/frame.tsx';
 import { appendLogLine, followLog } from './page/log.tsx';
+import { leaveSignedOut } from './page/signed-out.ts';
 import { currentSet, followStreamer, streamerData } from './page/streamer-data.ts';
 import { followUndo } from './page/undo.ts';
 import { ReadyMadeSide, ReadyMadeWindows, startReadyMade } from './ready-made/index.tsx';
@@ -69,13 +70,6 @@ function runForPhone() {
     const { value: data } = streamerData;
     if (data) sendCommand('manualExecute', { username: data.username, actionId });
     else appendLogLine('⚠️ 会員サイトからの実行: 画面データ未読込のため実行できません');
-  });
-}
-
-/** Without a sign-in nothing here works. */
-function leaveSignedOut() {
-  onServerEvent('connect_error', ({ message }: Error) => {
-    if (message === 'Authentication required') location.href = '/';
   });
 }
 

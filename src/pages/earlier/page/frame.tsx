@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
-import { Guarded, Questions, Toast, useHeightAs } from '../../editor/ui/index.ts';
+import { Guarded, Questions, Toast } from '../../editor/ui/index.ts';
+import { PageHeader } from './header.tsx';
 import { LogPanel } from './log.tsx';
 import { currentSet } from './streamer-data.ts';
 import { setTopTab, TABS, type TopTab, topTab } from './tabs.ts';
@@ -18,28 +19,11 @@ interface FrameProps {
 export function Frame({ banners, children, side, panes }: FrameProps) {
   const names = Object.keys(TABS) as TopTab[];
   const shown = topTab.value;
-  const header = useHeightAs<HTMLElement>('--header-height');
   return (
     <>
-      <header ref={header} class="frame-header">
-        {banners}
-        <div class="frame-line">
-          <strong class="page-logo">Plumivo</strong>
-          <nav class="frame-tabs">
-            {names.map((name) => (
-              <button
-                key={name}
-                type="button"
-                aria-current={name === shown ? 'page' : undefined}
-                onClick={() => setTopTab(name)}
-              >
-                {TABS[name]}
-              </button>
-            ))}
-          </nav>
-          <div class="frame-end">{children}</div>
-        </div>
-      </header>
+      <PageHeader title="Plumivo" tabs={TABS} shown={shown} onChoose={setTopTab} above={banners}>
+        {children}
+      </PageHeader>
       <main class="frame-tab page-body">
         {names.map((name) => (
           // What was shown stays: a preview that is taken away would load again.

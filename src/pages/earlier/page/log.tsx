@@ -10,7 +10,11 @@ const lines = signal<readonly LogLine[]>([]);
 let count = 0;
 
 export function appendLogLine(text: string): void {
-  lines.value = [...lines.value.slice(1 - MOST_LINES), { id: ++count, at: Date.now(), text }];
+  lines.value = withLine(lines.value, text);
+}
+
+export function withLine(all: readonly LogLine[], text: string): readonly LogLine[] {
+  return [...all.slice(1 - MOST_LINES), { id: ++count, at: Date.now(), text }];
 }
 
 export function followLog(): void {

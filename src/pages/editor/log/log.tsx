@@ -54,8 +54,14 @@ function OpenLog({ children }: LogProps) {
   );
 }
 
+interface LogLinesProps {
+  all: readonly LogLine[];
+  /** Where the log's title doesn't stand above them. */
+  label?: string;
+}
+
 /** Its end stays in sight, unless the reader has scrolled away from it. */
-export function LogLines({ all }: { all: readonly LogLine[] }) {
+export function LogLines({ all, label }: LogLinesProps) {
   const list = useRef<HTMLDivElement>(null);
   const readsNewest = useRef(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: new lines make the list longer.
@@ -68,7 +74,8 @@ export function LogLines({ all }: { all: readonly LogLine[] }) {
       role="log"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
       tabIndex={0}
-      aria-labelledby="log-title"
+      aria-label={label}
+      aria-labelledby={label ? undefined : 'log-title'}
       onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
         readsNewest.current = scrollHeight - scrollTop - clientHeight < 40;
       }}

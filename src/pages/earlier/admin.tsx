@@ -1,0 +1,47 @@
+/** From here several streamers' accounts are run, and the Minecraft servers of all their sets. */
+import { signal } from '@preact/signals';
+import { render } from 'preact';
+import { Guarded, LinkButton, Questions, Toast } from '../editor/ui/index.ts';
+import { followServers, servers } from './admin/servers.ts';
+import { ServersView } from './admin/servers-view.tsx';
+import { PageHeader } from './page/header.tsx';
+import { followLog, LogPanel } from './page/log.tsx';
+import { leaveSignedOut } from './page/signed-out.ts';
+
+const TABS = { main: '配信者管理', mc: 'Minecraftサーバー' } as const;
+
+const tab = signal<keyof typeof TABS>('main');
+
+function showPage(name: keyof typeof TABS) {
+  tab.value = name;
+  if (name === 'mc' && servers.state.peek().is === 'unread') void servers.read();
+}
+
+function AdminPage() {
+  const { value: shown } = tab;
+  return (
+    <>
+      <PageHeader title="Plumivo 管理画面" tabs={TABS} shown={shown} onChoose={showPage}>
+        <LinkButton href="/logout">ログアウト</LinkButton>
+      </PageHeader>
+      <main class="frame-tab">
+        <div hidden={shown !== 'main'}>
+          <LogPanel />
+        </div>
+        <div hidden={shown !== 'mc'}>
+          <Guarded name={TABS.mc}>
+            <ServersView />
+          </Guarded>
+        </div>
+      </main>
+      <Questions />
+      <Toast />
+    </>
+  );
+}
+
+document.title = 'Plumivo 管理画面';
+leaveSignedOut();
+followLog();
+followServers();
+render(<AdminPage />, document.body);
