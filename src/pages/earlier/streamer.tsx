@@ -15,6 +15,8 @@ import { ReportWindow } from './account/report-window.tsx';
 import { ConnectControl } from './live/connect-control.tsx';
 import { followLive, isConnected } from './live/live.ts';
 import { followLooks } from './looks/looks.ts';
+import { OverlayPane } from './overlays/overlay-pane.tsx';
+import { followRelay } from './overlays/relay.tsx';
 import { gameCategories } from './page/categories.ts';
 import { Frame } from './page/frame.tsx';
 import { appendLogLine, followLog } from './page/log.tsx';
@@ -47,7 +49,7 @@ function StreamerPage() {
           </>
         }
         side={<ReadyMadeSide />}
-        panes={{ overlay: null, game: <GamePane />, real: null }}
+        panes={{ overlay: <OverlayPane />, game: <GamePane />, real: null }}
       >
         <ConnectControl />
         <AccountButton />
@@ -84,6 +86,7 @@ startRouletteSounds();
 followUndo();
 startReadyMade();
 followLooks();
+followRelay();
 followUpdates();
 followImports();
 markRunningGames(() => (currentSet.value ? [] : (streamerData.value?.sets ?? [])), '');

@@ -1,7 +1,9 @@
 import { useMemo, useRef, useState } from 'preact/hooks';
 import type { ActionSet } from '../../../rules/records.ts';
+import { StreamAddress } from '../../editor/frame/stream-address.tsx';
 import { useGiftListFrame } from '../../editor/looks/own-frames.tsx';
 import { Button } from '../../editor/ui/index.ts';
+import { RelayState } from '../overlays/relay.tsx';
 import { type FormOf, LookForm } from './look-form.tsx';
 import { LookList } from './look-list.tsx';
 import { openedLook } from './looks.ts';
@@ -39,7 +41,9 @@ function GiftList({ set, onSettings }: { set: ActionSet; onSettings(): unknown }
         <h3>ギフト一覧</h3>
         <span class="overlay-size">{`${width}×${height}`}</span>
         <span class="overlay-size">{page}</span>
+        <RelayState />
         <div class="overlay-buttons">
+          <StreamAddress folded />
           <Button kind="quiet" icon="gear" onPress={onSettings}>
             設定
           </Button>

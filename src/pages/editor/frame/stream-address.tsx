@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { boot, siteOrigin } from '../boot.ts';
 import { isSiteAway } from '../saving/line.ts';
-import { ask } from '../saving/request.ts';
+import { type Answer, ask } from '../saving/request.ts';
 import { Button, CopyField, Icon } from '../ui/index.ts';
 import { place } from './place.ts';
 
@@ -28,11 +28,15 @@ export function overlayToken(): string {
   return /\/o\/([^/?#]+)/.exec(viewUrl.value)?.[1] ?? '';
 }
 
-export async function startStreamAddress(): Promise<void> {
+type ReadAddress = () => Promise<Answer<{ viewUrl?: string | null }>>;
+const readAddress: ReadAddress = () => ask('GET', '/api/web/relay-status');
+
+/** `read`: of a page that asks elsewhere. */
+export async function startStreamAddress(read = readAddress): Promise<void> {
   if (!place.inProgram) return;
-  const { ok, data } = await ask<{ viewUrl?: string | null }>('GET', '/api/web/relay-status');
+  const { ok, data } = await read();
   if (ok) viewUrl.value = data.viewUrl ?? '';
-  setTimeout(startStreamAddress, LOOK_MS);
+  setTimeout(startStreamAddress, LOOK_MS, read);
 }
 
 interface StreamAddressProps {

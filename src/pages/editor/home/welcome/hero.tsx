@@ -1,9 +1,10 @@
+import type { ComponentChildren } from 'preact';
 import { PLAT_ALL } from '../../../../rules/overlay/catalogue/sites.ts';
 import { SITES, SiteLogo } from '../../account/index.ts';
 import { PhoneApp } from './phone-app.tsx';
 
-/** Where the program is, and what for. */
-export function Hero() {
+/** Where the program is, and what for. `beside`: in place of the app for phones. */
+export function Hero({ beside = <PhoneApp /> }: { beside?: ComponentChildren }) {
   return (
     <header class="hero">
       <div>
@@ -18,7 +19,7 @@ export function Hero() {
           ))}
         </ul>
       </div>
-      <PhoneApp />
+      {beside}
     </header>
   );
 }

@@ -1,0 +1,12 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+
+/** Where one can be in the overlay tab. */
+export type Place = 'home' | 'gift' | 'like' | 'myscreen' | 'collect';
+
+const opened = signal<{ place: Place }>({ place: 'home' });
+/** Also one that is chosen again is news: it reads anew what it shows. */
+export const openedPlace: ReadonlySignal<{ place: Place }> = opened;
+
+export function openPlace(place: Place): void {
+  opened.value = { place };
+}
