@@ -12,6 +12,7 @@ import { downloadedUpdate, followUpdates, UpdateBar } from '../editor/updates/in
 import { AccountButton } from './account/account-button.tsx';
 import { followAccount } from './account/profile.ts';
 import { ReportWindow } from './account/report-window.tsx';
+import { followGames } from './game-server/game-server.ts';
 import { ConnectControl } from './live/connect-control.tsx';
 import { followLive, isConnected } from './live/live.ts';
 import { followLooks } from './looks/looks.ts';
@@ -90,6 +91,7 @@ followRelay();
 followUpdates();
 followImports();
 markRunningGames(() => (currentSet.value ? [] : (streamerData.value?.sets ?? [])), '');
+followGames();
 render(<StreamerPage />, document.body);
 void loadGifts();
 void gameCategories.read();

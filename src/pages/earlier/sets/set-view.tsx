@@ -3,6 +3,7 @@ import { resetWorld } from '../../editor/minecraft/game-server.ts';
 import { SetHeader } from '../../editor/sets/set-header.tsx';
 import { Button } from '../../editor/ui/index.ts';
 import { IdsPanel } from '../account/ids-panel.tsx';
+import { GameDownload, GamePanel } from '../game-server/game-panel.tsx';
 import { LooksPanel } from '../looks/looks-panel.tsx';
 import { goBack } from '../page/streamer-data.ts';
 import { RuleList } from '../rules/rule-list.tsx';
@@ -12,6 +13,7 @@ import { renameSet } from './operations.ts';
 export function SetView({ set }: { set: ActionSet }) {
   return (
     <>
+      <GameDownload />
       <SetHeader name={set.name} saveLabel="保存" onBack={goBack} onRename={(typed) => renameSet(set, typed)}>
         <div class="sets-buttons">
           <Button kind="danger" onPress={() => resetWorld(set, false)}>
@@ -26,6 +28,7 @@ export function SetView({ set }: { set: ActionSet }) {
         </div>
         <div class="set-panels set-panels-side">
           <IdsPanel />
+          <GamePanel setId={set.id} />
         </div>
       </div>
     </>

@@ -12,11 +12,12 @@ interface BlockedRun extends SetMismatch {
   replay: object;
 }
 
-export function followBlockedRuns(): void {
-  onServerEvent('execBlocked', askWhatToRun);
+/** `switchTo`: ends the game that runs and starts that set's. */
+export function followBlockedRuns(switchTo: (setId: number) => unknown = switchGame): void {
+  onServerEvent<BlockedRun>('execBlocked', (run) => askWhatToRun(run, switchTo));
 }
 
-async function askWhatToRun({ kind, replay, ...run }: BlockedRun) {
+async function askWhatToRun({ kind, replay, ...run }: BlockedRun, switchTo: (setId: number) => unknown) {
   const { runningSetName, actionSetId, actionSetName, actionName } = run;
   const choice = await appChoice('このまま実行しても、今のサーバーでは発動しない可能性があります。', {
     title: '起動中のセットと違います',
@@ -30,7 +31,7 @@ async function askWhatToRun({ kind, replay, ...run }: BlockedRun) {
       { value: 'cancel', label: 'キャンセル' },
     ],
   });
-  if (choice === 'switch') await switchGame(actionSetId);
+  if (choice === 'switch') await switchTo(actionSetId);
   if (choice !== 'run') return;
   const command = kind === 'test' ? 'testSend' : 'manualExecute';
   sendCommand(command, { ...replay, username: boot.__WE_USERNAME, bypass: true });

@@ -18,7 +18,7 @@ import { PluginList, Unloaded } from './plugin-list.tsx';
 import { serverSettings } from './server-settings.ts';
 import { ServerSettingsFields } from './server-settings-fields.tsx';
 
-const LAMPS = {
+export const LAMPS = {
   stopped: { is: 'idle', word: '停止中' },
   downloading: { is: 'pending', word: 'ダウンロード中' },
   starting: { is: 'pending', word: '起動中…' },
@@ -68,7 +68,12 @@ export function GamePanel() {
   );
 }
 
-function GameButton({ status }: { status: ServerStatus | null }) {
+interface GameButtonProps {
+  status: ServerStatus | null;
+  onStart?(): unknown;
+}
+
+export function GameButton({ status, onStart = () => startGame() }: GameButtonProps) {
   switch (status) {
     case 'running':
       return (
@@ -86,7 +91,7 @@ function GameButton({ status }: { status: ServerStatus | null }) {
       );
     default:
       return (
-        <Button kind="main" icon="play" disabled={status === null} onPress={startGame}>
+        <Button kind="main" icon="play" disabled={status === null} onPress={onStart}>
           起動
         </Button>
       );

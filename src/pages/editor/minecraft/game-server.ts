@@ -68,11 +68,13 @@ function expectStart(setId: number | null) {
   }, NEWS_LIMIT_MS);
 }
 
-export async function startGame(): Promise<void> {
-  const setId = Number(gameServer.owner.peek());
+/** Answers whether the program has accepted it. */
+export async function startGame(setId = Number(gameServer.owner.peek()), mayInsist = true): Promise<boolean> {
   heardOf.delete(setId);
-  if (!(await order('start', setId, 'エラー'))) await gameServer.read();
+  const isAccepted = await order('start', setId, 'エラー', mayInsist);
+  if (!isAccepted) await gameServer.read();
   else if (!heardOf.has(setId)) expectStart(setId);
+  return isAccepted;
 }
 
 export async function stopGame(): Promise<void> {
