@@ -121,3 +121,31 @@ test('a set whose world comes later says so, and a new version waits for a press
   await press('再起動して適用');
   await expect.poll(() => program.practice.toShell).toContainEqual({ type: 'apply-update' });
 });
+
+test('the list says whose game runs, and a reset that a live forbids says why', async () => {
+  const { page, press, card, openSet, title } = await openSets();
+  const { sets, change, leave } = await elsewhere();
+  const [, second] = sets;
+  const name = second?.name ?? '';
+  await page.route('**/api/mc-server/info?*', (route) => {
+    const isUp = route.request().url().endsWith(`?setId=${second?.id}`);
+    return route.fulfill({ json: { status: isUp ? 'starting' : 'stopped' } });
+  });
+  const refusal = 'いま「別のセット」で配信中です。';
+  await page.route('**/api/mc-server/reset', (route) =>
+    route.fulfill({ status: 409, json: { error: 'live-set-mismatch', message: refusal } }),
+  );
+  await change('createSet', { name: 'もう一つ' });
+  await card(name).getByText('マイクラ起動中').waitFor();
+  expect(await page.getByText('マイクラ起動中').count()).toBe(1);
+
+  await openSet(name);
+  await expect.poll(title).toBe(name);
+  await press('ワールドリセット');
+  const question = page.getByRole('alertdialog');
+  await question.getByText(`「${name}」のワールドを初期状態に戻します。`).waitFor();
+  await question.getByRole('button', { name: 'ワールドリセット' }).click();
+  await question.getByText(`リセット失敗: ${refusal}`).waitFor();
+  expect(await question.getByRole('button').allTextContents()).toEqual(['OK']);
+  leave();
+});
