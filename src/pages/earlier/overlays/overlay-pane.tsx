@@ -2,11 +2,12 @@ import type { ComponentType } from 'preact';
 import { Empty, Guarded, type IconName, ListRow } from '../../editor/ui/index.ts';
 import { Home } from './home.tsx';
 import { openedPlace, openPlace, type Place } from './places.ts';
+import { RankingCard } from './ranking-card.tsx';
 
 const PLACES: Readonly<Record<Place, { label: string; icon: IconName; view: ComponentType }>> = {
   home: { label: 'ホーム', icon: 'home', view: Home },
-  gift: { label: 'ギフトランキング', icon: 'trophy', view: Coming },
-  like: { label: 'いいねランキング', icon: 'heart', view: Coming },
+  gift: { label: 'ギフトランキング', icon: 'trophy', view: () => <RankingCard metric="gift" /> },
+  like: { label: 'いいねランキング', icon: 'heart', view: () => <RankingCard metric="like" /> },
   myscreen: { label: 'マイ画面', icon: 'layout', view: Coming },
   collect: { label: '出席カレンダー', icon: 'calendar', view: Coming },
 };

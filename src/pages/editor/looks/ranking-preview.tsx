@@ -18,16 +18,13 @@ interface RankingPreviewProps {
   /** In pixels of the stream. */
   width: number;
   height: number;
+  /** Another page than the editor's says itself where the ranking is, and how it looks. */
+  src?: string;
+  look?: object | null;
 }
 
-export function RankingPreview({ metric, width, height }: RankingPreviewProps) {
-  return (
-    <FrameBox
-      title="プレビュー"
-      src={previewAddress(`?view=ranking&metric=${metric}&preview=1&fit=1`)}
-      width={width}
-      height={height}
-      news={[looks[metric].value, viewerNews.value]}
-    />
-  );
+export function RankingPreview(props: RankingPreviewProps) {
+  const { metric, width, height, look = looks[metric].value } = props;
+  const { src = previewAddress(`?view=ranking&metric=${metric}&preview=1&fit=1`) } = props;
+  return <FrameBox title="プレビュー" src={src} width={width} height={height} news={[look, viewerNews.value]} />;
 }
