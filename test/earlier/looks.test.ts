@@ -116,6 +116,15 @@ test('an unread look is never saved, and an answer that comes late is for the se
   await expect.poll(hand.layout).toBe('split-lr');
   await hand.slide(10);
   await expect.poll(hand.layout).toBe('list');
+  // Nobody stores this one, so there is nothing of it to take back.
+  const theme = hand.form.getByRole('combobox', { name: 'テーマ' });
+  const chosen = () => theme.locator('option:checked').innerText();
+  await theme.selectOption({ label: 'ネオン' });
+  await expect.poll(chosen).toBe('クラシック');
+  await page.route('**/api/overlay/profiles/*', (route) => route.abort(), { times: 1 });
+  await page.keyboard.press('Control+z');
+  await page.getByText('戻せませんでした').waitFor();
+  await expect.poll(hand.layout).toBe('list');
   await page.keyboard.press('Control+z');
   await expect.poll(hand.layout).toBe('split-lr');
   await hand.goBack();

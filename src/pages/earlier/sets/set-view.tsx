@@ -21,10 +21,12 @@ export function SetView({ set }: { set: ActionSet }) {
           </Button>
         </div>
       </SetHeader>
-      <LooksPanel set={set} />
       <div class="set-columns">
         <div class="set-main">
-          <RuleList set={set} />
+          <div class="set-panels set-panels-main">
+            <LooksPanel set={set} />
+            <RuleList set={set} />
+          </div>
         </div>
         <div class="set-panels set-panels-side">
           <IdsPanel />
