@@ -6,6 +6,7 @@ export { OwnSound } from './own-sound.tsx';
 export { hearSound, stopSound } from './player.ts';
 export { followRuleSounds } from './rule-sounds.ts';
 export { editSound, type SoundEditing } from './sound-editing.ts';
+export { type SoundTab, SoundTabs, SoundVolume } from './sound-fields.tsx';
 export { loadSounds, SOUND_LISTS, soundsNamed } from './sound-lists.ts';
 export { SoundWindow } from './sound-window.tsx';
 export { uploadImage, uploadSound, uploadVideo } from './upload.ts';

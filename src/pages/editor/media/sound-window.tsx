@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { WebSound } from '../../../rules/editor/rules.ts';
-import { Button, Segments, SliderRow, TextField, Window } from '../ui/index.ts';
+import { Button, TextField, Window } from '../ui/index.ts';
 import { OwnSound } from './own-sound.tsx';
 import { stopSound } from './player.ts';
 import { SoundChoice } from './sound-choice.tsx';
 import { editSound, type SaveSound, type SoundEditing } from './sound-editing.ts';
-import type { SOUND_LISTS } from './sound-lists.ts';
+import { type SoundTab, SoundTabs, SoundVolume } from './sound-fields.tsx';
 
 interface SoundWindowProps {
   /** What is there now. */
@@ -14,11 +14,9 @@ interface SoundWindowProps {
   onClose(): unknown;
 }
 
-type Tab = 'own' | keyof typeof SOUND_LISTS;
-
 /** Whoever draws it gives each opening a key of its own. */
 export function SoundWindow({ sound, onSave, onClose }: SoundWindowProps) {
-  const [tab, setTab] = useState<Tab>('own');
+  const [tab, setTab] = useState<SoundTab>('own');
   const [editing] = useState(() => editSound(sound, onSave));
   useEffect(
     () => () => {
@@ -49,17 +47,7 @@ export function SoundWindow({ sound, onSave, onClose }: SoundWindowProps) {
       }
     >
       <div class="sound-tabs">
-        <Segments<Tab>
-          low
-          label="音の選び方"
-          value={tab}
-          options={[
-            { value: 'own', label: '自分で入れる', icon: 'export' },
-            { value: 'popular', label: '人気の音', icon: 'fire' },
-            { value: 'library', label: 'ライブラリ', icon: 'music' },
-          ]}
-          onChange={setTab}
-        />
+        <SoundTabs low tab={tab} onChange={setTab} />
       </div>
       {tab === 'own' ? (
         <OwnTab editing={editing} />
@@ -77,7 +65,7 @@ export function SoundWindow({ sound, onSave, onClose }: SoundWindowProps) {
 }
 
 function OwnTab({ editing }: { editing: SoundEditing }) {
-  const { name, volume } = editing.draft.value;
+  const { name } = editing.draft.value;
   return (
     <>
       <OwnSound editing={editing} types="audio/mpeg, audio/wav">
@@ -88,14 +76,7 @@ function OwnTab({ editing }: { editing: SoundEditing }) {
         value={name}
         onChange={(text) => editing.change({ name: text })}
       />
-      <SliderRow
-        label="音量"
-        unit="%"
-        min={0}
-        max={100}
-        value={volume}
-        onChange={(percent) => editing.change({ volume: percent })}
-      />
+      <SoundVolume editing={editing} />
     </>
   );
 }

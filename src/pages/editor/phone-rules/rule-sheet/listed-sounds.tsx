@@ -2,10 +2,8 @@ import { useEffect, useState } from 'preact/hooks';
 import { hearSound, loadSounds, SOUND_LISTS, type SoundEditing, soundsNamed } from '../../media/index.ts';
 import { Button, Failed, IconButton, Reading, TextField } from '../../ui/index.ts';
 
-export type ListName = keyof typeof SOUND_LISTS;
-
 interface ListedSoundsProps {
-  list: ListName;
+  list: keyof typeof SOUND_LISTS;
   editing: SoundEditing;
 }
 

@@ -1,23 +1,29 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { WebSound } from '../../../../rules/editor/rules.ts';
-import { editSound, OwnSound, type SoundEditing, stopSound } from '../../media/index.ts';
-import { Button, Segments, Sheet, SliderRow, TextField } from '../../ui/index.ts';
+import {
+  editSound,
+  OwnSound,
+  type SoundEditing,
+  type SoundTab,
+  SoundTabs,
+  SoundVolume,
+  stopSound,
+} from '../../media/index.ts';
+import { Button, Sheet, TextField } from '../../ui/index.ts';
 import { closeRule } from '../opened-rule.ts';
 import type { PhoneGame } from '../phone-game.ts';
 import { storedForm } from '../rule-changes.ts';
 import { findRule } from './editing.ts';
-import { ListedSounds, type ListName } from './listed-sounds.tsx';
+import { ListedSounds } from './listed-sounds.tsx';
 
 interface SoundSheetProps {
   game: PhoneGame;
   ruleKey: string;
 }
 
-type Tab = 'own' | ListName;
-
 /** The sound of a saved rule. The phone that shows the game plays it. */
 export function SoundSheet({ game, ruleKey }: SoundSheetProps) {
-  const [tab, setTab] = useState<Tab>('own');
+  const [tab, setTab] = useState<SoundTab>('own');
   const [editing] = useState(() => {
     const store = async (sound: WebSound | null) => {
       setSound(game, ruleKey, sound);
@@ -41,7 +47,7 @@ export function SoundSheet({ game, ruleKey }: SoundSheetProps) {
   const closeAfter = (save: () => Promise<boolean>) => async () => {
     if (await save()) closeRule();
   };
-  const { name, volume } = editing.draft.value;
+  const { name } = editing.draft.value;
   return (
     <Sheet
       title="音を選ぶ"
@@ -60,16 +66,7 @@ export function SoundSheet({ game, ruleKey }: SoundSheetProps) {
         </>
       }
     >
-      <Segments<Tab>
-        label="音の選び方"
-        value={tab}
-        options={[
-          { value: 'own', label: '自分で入れる', icon: 'export' },
-          { value: 'popular', label: '人気の音', icon: 'fire' },
-          { value: 'library', label: 'ライブラリ', icon: 'music' },
-        ]}
-        onChange={setTab}
-      />
+      <SoundTabs tab={tab} onChange={setTab} />
       {tab === 'own' ? (
         <OwnSound editing={editing} types="audio/*">
           <p role="status">{stateOf(editing)}</p>
@@ -83,14 +80,7 @@ export function SoundSheet({ game, ruleKey }: SoundSheetProps) {
         value={name}
         onChange={(text) => editing.change({ name: text })}
       />
-      <SliderRow
-        label="音量"
-        unit="%"
-        min={0}
-        max={100}
-        value={volume}
-        onChange={(percent) => editing.change({ volume: percent })}
-      />
+      <SoundVolume editing={editing} />
       <p class="field-note">
         発動したときに、ゲームを開いているスマホで鳴ります（＝配信にも乗ります）。
         <b>音のON/OFFはゲーム側の設定に従います。</b>
