@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { regionIn, regionsOf, retiredSwapCandidate, shownGifts } from './gift-choice.ts';
+import { isChosenGift, regionIn, regionsOf, retiredSwapCandidate, shownGifts } from './gift-choice.ts';
 import { findGift, NO_GIFTS, withIds, withList, withNames } from './known-gifts.ts';
 
 const cat = { id: 1, name: 'Cute Cat', coins: 5 };
@@ -56,5 +56,18 @@ test('for a gift that has ended, the nearest in price that the region has is pro
     '2',
     undefined,
     undefined,
+  ]);
+});
+
+test('of two gifts with one name the chosen id is marked, as long as the name is still its own', () => {
+  const twin = { ...rose, id: 8, coins: 99 };
+  const known = withList(NO_GIFTS, [rose, twin]);
+  const marked = (chosen: string, chosenId?: unknown) =>
+    [rose, twin].map((gift) => isChosenGift(gift, { chosen, chosenId }, known));
+  expect([marked('Rose', '8'), marked('Rose'), marked('Rose', 404), marked('Lily', 8)]).toEqual([
+    [false, true],
+    [true, true],
+    [true, true],
+    [false, false],
   ]);
 });

@@ -93,7 +93,7 @@ async function refuse(reason: string): Promise<false> {
 }
 
 /** For a rule that does nothing. */
-function questionFor({ device: _, steps }: Draft, trigger: Trigger, form: DeviceForm): string | null {
+function questionFor({ steps }: Draft, trigger: Trigger, form: DeviceForm): string | null {
   const { type, data } = trigger;
   const lacksGift = type === 'gift' && data.giftMode !== 'coin' && !giftOf({ triggerType: type, triggerData: data });
   const lacksSteps = form.isIdle(form.bodyOf(stepsIn(steps)));
