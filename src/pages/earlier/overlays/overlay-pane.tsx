@@ -1,6 +1,7 @@
 import type { ComponentType } from 'preact';
 import { Empty, Guarded, type IconName, ListRow } from '../../editor/ui/index.ts';
 import { Home } from './home.tsx';
+import { MyScreen } from './my-screen/my-screen.tsx';
 import { openedPlace, openPlace, type Place } from './places.ts';
 import { RankingCard } from './ranking-card.tsx';
 
@@ -8,7 +9,7 @@ const PLACES: Readonly<Record<Place, { label: string; icon: IconName; view: Comp
   home: { label: 'ホーム', icon: 'home', view: Home },
   gift: { label: 'ギフトランキング', icon: 'trophy', view: () => <RankingCard metric="gift" /> },
   like: { label: 'いいねランキング', icon: 'heart', view: () => <RankingCard metric="like" /> },
-  myscreen: { label: 'マイ画面', icon: 'layout', view: Coming },
+  myscreen: { label: 'マイ画面', icon: 'layout', view: MyScreen },
   collect: { label: '出席カレンダー', icon: 'calendar', view: Coming },
 };
 

@@ -1,11 +1,12 @@
 import { computed } from '@preact/signals';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { normalizeRankBlock } from '../../../rules/overlay/account-overlay.ts';
-import type { RankBlock } from '../../../rules/records.ts';
+import type { MyScreenKind, RankBlock } from '../../../rules/records.ts';
 import { StreamAddress } from '../../editor/frame/stream-address.tsx';
 import type { FormColumn } from '../../editor/looks/form/rows.ts';
 import { SettingFields } from '../../editor/looks/form/setting-fields.tsx';
 import { RankingPreview } from '../../editor/looks/ranking-preview.tsx';
+import { PlaceButton } from '../../editor/my-screen/place-button.tsx';
 import { PREVIEW_SIZES } from '../../editor/overlay-cards/previews/orientation.ts';
 import { basicsOf, DETAILS } from '../../editor/overlay-cards/rankings/ranking-fields.ts';
 import { resetTotals } from '../../editor/overlay-cards/rankings/ranking-totals.ts';
@@ -22,12 +23,13 @@ import {
   SaveState,
 } from '../../editor/ui/index.ts';
 import { streamerData } from '../page/streamer-data.ts';
+import { isPlaced, readPlaced, togglePlaced } from './my-screen/placing.ts';
 import { openedPlace } from './places.ts';
 import { type CardMetric, rankedSetId, rankings, sendTest } from './rankings.ts';
 
-const NAMES: Readonly<Record<CardMetric, { title: string; totals: string }>> = {
-  gift: { title: 'ギフトランキング', totals: 'ランキング' },
-  like: { title: 'いいねランキング', totals: 'いいねランキング' },
+const NAMES: Readonly<Record<CardMetric, { title: string; totals: string; part: MyScreenKind }>> = {
+  gift: { title: 'ギフトランキング', totals: 'ランキング', part: 'rankGift' },
+  like: { title: 'いいねランキング', totals: 'いいねランキング', part: 'rankLike' },
 };
 
 /** What only the newer editor offers stays as it is stored. */
@@ -52,6 +54,7 @@ export function RankingCard({ metric }: { metric: CardMetric }) {
       }),
     [record],
   );
+  useEffect(() => void readPlaced(), []);
   const look = record.value.value;
   return (
     <article ref={card} class="overlay-card">
@@ -71,7 +74,7 @@ export function RankingCard({ metric }: { metric: CardMetric }) {
 
 function Ranking({ metric, look }: { metric: CardMetric; look: RankBlock }) {
   const { [metric]: record } = rankings;
-  const { title, totals } = NAMES[metric];
+  const { title, totals, part } = NAMES[metric];
   const setId = rankedSetId.value;
   const news = useMemo(() => ({ type: 'plumivo-overlay-settings', settings: look }), [look]);
   return (
@@ -88,6 +91,7 @@ function Ranking({ metric, look }: { metric: CardMetric; look: RankBlock }) {
           <Button icon="send" onPress={() => sendTest(metric)}>
             テスト送信
           </Button>
+          <PlaceButton part={part} isOn={isPlaced(part)} onToggle={togglePlaced} />
         </div>
         <div class="overlay-card-buttons">
           <Button kind="quiet" onPress={() => resetLook(record)}>

@@ -1,18 +1,25 @@
-import { effect } from '@preact/signals';
+import { effect, type ReadonlySignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { mountEditor } from '../../overlays/my-screen/index.ts';
+import type { SavedRecord } from '../saving/saved-record.ts';
 import { isMyScreenShown } from './in-view.ts';
-import { changeOf, layoutIn, layoutRecord } from './layouts.ts';
+import { changeOf, type LayoutRecord, layoutIn, layoutRecord } from './layouts.ts';
 import { pageOf, tellPages } from './part-pages.ts';
 
+interface LayoutCanvasProps {
+  slot: number;
+  /** Another page than the editor's has its own records, and the program's own overlays as parts. */
+  own?: { record: SavedRecord<LayoutRecord>; isShown: ReadonlySignal<boolean> };
+}
+
 /** The arrangement of a slot, to be changed. It has been read. */
-export function LayoutCanvas({ slot }: { slot: number }) {
+export function LayoutCanvas({ slot, own }: LayoutCanvasProps) {
   const host = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const record = layoutRecord(slot);
+    const { record, isShown } = own ?? { record: layoutRecord(slot), isShown: isMyScreenShown };
     const stored = () => layoutIn(record.value.value ?? { aspect: '9:16' });
     const editor = mountEditor(host.current, stored(), {
-      addressOf: pageOf,
+      ...(!own && { addressOf: pageOf }),
       onSave(layout) {
         record.change(changeOf(shown, layout));
         shown = layout;
@@ -24,7 +31,7 @@ export function LayoutCanvas({ slot }: { slot: number }) {
     const ends = [
       effect(() => {
         // A hidden page can't measure itself.
-        if (!isMyScreenShown.value) return;
+        if (!isShown.value) return;
         editor.show(stored());
         shown = editor.getState();
       }),
@@ -34,7 +41,7 @@ export function LayoutCanvas({ slot }: { slot: number }) {
       for (const end of ends) end();
       editor.close();
     };
-  }, [slot]);
+  }, [slot, own]);
   return (
     <div
       ref={host}

@@ -53,13 +53,22 @@ export function followLayouts(): void {
   });
 }
 
-function createLayoutRecord(slot: number): SavedRecord<LayoutRecord> {
+interface LayoutRoutes {
+  read(slot: number): Promise<Answer<WebMyScreen>>;
+  /** Gives it as it is stored now. */
+  write(layout: WebMyScreen, keepalive: boolean): Promise<Answer<WebMyScreen>>;
+}
+
+const ROUTES: LayoutRoutes = { read: readLayout, write: writeLayout };
+
+/** `routes`: of a page that asks elsewhere. */
+export function createLayoutRecord(slot: number, { read, write } = ROUTES): SavedRecord<LayoutRecord> {
   return createSavedRecord<LayoutRecord>({
     // Each thing that is done to a part is a step of its own.
     pauseMs: 0,
-    read: async () => recordIn(await readLayout(slot)),
+    read: async () => recordIn(await read(slot)),
     async save(record, { keepalive }) {
-      const answer = recordIn(await writeLayout({ slot, ...layoutIn(record) }, keepalive));
+      const answer = recordIn(await write({ slot, ...layoutIn(record) }, keepalive));
       if (answer.ok) return answer;
       const message = failureText({ ...answer, message: '' }, 'マイ画面の配置を保存できませんでした');
       pcToast(message);
