@@ -27,6 +27,7 @@ import { currentSet, followStreamer, streamerData } from './page/streamer-data.t
 import { followUndo } from './page/undo.ts';
 import { ReadyMadeSide, ReadyMadeWindows, startReadyMade } from './ready-made/index.tsx';
 import { loadPictures } from './rules/choose-picture.ts';
+import { RuleSound } from './rules/rule-sound.tsx';
 import { RuleGifts } from './rules/window/gifts.tsx';
 import { RuleWindow } from './rules/window/rule-window.tsx';
 import { followImports, ImportBanner } from './sets/import-banner.tsx';
@@ -60,6 +61,7 @@ function StreamerPage() {
       <ReadyMadeWindows />
       <RuleWindow />
       <RuleGifts />
+      <RuleSound />
       <ShareCodeWindows onTake={importCode} />
       <ImageWindow />
     </>

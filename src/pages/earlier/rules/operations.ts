@@ -1,7 +1,7 @@
-import type { Action } from '../../../rules/records.ts';
-import { sendCommand } from '../../editor/frame/server-events.ts';
+import type { Action, ActionSound } from '../../../rules/records.ts';
+import { sendCommand, serverLine } from '../../editor/frame/server-events.ts';
 import { toggleExec } from '../../editor/rule-list/test-runs.ts';
-import { appConfirm } from '../../editor/ui/index.ts';
+import { addNotice, appConfirm } from '../../editor/ui/index.ts';
 import { streamerData } from '../page/streamer-data.ts';
 
 /** What is done with rules from their cards. The server's next push shows what came of it. */
@@ -22,6 +22,15 @@ export async function deleteRule({ id }: Action): Promise<void> {
 
 export function flagRule(rule: Action, flagId: number | null): void {
   send('saveAction', { action: { ...rule, flagId } });
+}
+
+/** False when it can't be sent, which the streamer has been told by then. */
+export function saveSound(rule: Action, audio: ActionSound | null): boolean {
+  const isThere = serverLine().connected;
+  if (isThere) send('saveAction', { action: { ...rule, audio } });
+  const done = audio ? 'オーディオを設定しました' : 'オーディオを外しました';
+  addNotice(isThere ? done : 'プログラムにつながりません。少し待って、もう一度保存してください。', 5000);
+  return isThere;
 }
 
 export function arrangeRules(rules: readonly Action[]): void {

@@ -15,6 +15,7 @@ import { openedRule } from './opened-rule.ts';
 import { arrangeRules, copyRule, deleteRule, flagRule, runRule } from './operations.ts';
 import { PushedRule } from './pushed-rule.tsx';
 import { RoulettesWindow } from './roulettes-window.tsx';
+import { openSound } from './rule-sound.tsx';
 
 type Filter = 'all' | Exclude<TriggerType, 'subscribe'>;
 
@@ -101,6 +102,7 @@ function Rule({ set, rule, onManage }: RuleProps) {
         },
         chooseFlag: (_, flagId) => flagRule(rule, flagId),
         manageFlags: () => onManage('flags'),
+        chooseSound: () => openSound(rule),
         run: () => runRule(rule),
         copy: () => copyRule(rule),
         remove: () => deleteRule(rule),

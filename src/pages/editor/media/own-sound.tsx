@@ -7,12 +7,13 @@ interface OwnSoundProps {
   editing: SoundEditing;
   /** What the browser offers to choose from. */
   types: string;
+  hear?(url: string, volume: number): unknown;
   /** How the file is doing. */
   children: ComponentChildren;
 }
 
 /** A sound from elsewhere: by its address, or as a file. */
-export function OwnSound({ editing, types, children }: OwnSoundProps) {
+export function OwnSound({ editing, types, hear = hearSound, children }: OwnSoundProps) {
   const { typed, volume } = editing.draft.value;
   const url = editing.url.value;
   return (
@@ -24,7 +25,7 @@ export function OwnSound({ editing, types, children }: OwnSoundProps) {
           value={typed}
           onChange={(text) => editing.change({ typed: text })}
         />
-        <Button icon="play" disabled={!url} onPress={() => hearSound(url, volume)}>
+        <Button icon="play" disabled={!url} onPress={() => hear(url, volume)}>
           試聴
         </Button>
       </div>

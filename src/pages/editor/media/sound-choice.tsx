@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { WebSound } from '../../../rules/editor/rules.ts';
 import { Button, Failed, IconButton, Reading, SliderRow, TextField } from '../ui/index.ts';
-import { hearSound } from './player.ts';
 import { type ListedSound, loadSounds, SOUND_LISTS, soundsNamed } from './sound-lists.ts';
+import type { SoundWays } from './sound-ways.ts';
 
 interface SoundChoiceProps {
   list: keyof typeof SOUND_LISTS;
@@ -11,10 +11,9 @@ interface SoundChoiceProps {
   /** One is being stored. */
   isBusy: boolean;
   onChoose(sound: WebSound): unknown;
+  ways: SoundWays;
 }
 
-/** Whatever is set for the rule, it can be heard. */
-const HEARD_AT = 70;
 /** More are found by their names. */
 const SOUND_RENDER_CAP = 200;
 
@@ -24,7 +23,7 @@ const WORDS = {
 };
 
 /** The member site's sounds. */
-export function SoundChoice({ list, volume: first, isBusy, onChoose }: SoundChoiceProps) {
+export function SoundChoice({ list, volume: first, isBusy, onChoose, ways }: SoundChoiceProps) {
   const [text, setText] = useState('');
   const [volume, setVolume] = useState(first);
   const [chosen, setChosen] = useState<ListedSound | null>(null);
@@ -35,7 +34,17 @@ export function SoundChoice({ list, volume: first, isBusy, onChoose }: SoundChoi
     <>
       <div class="window-tools sound-tools">
         <TextField bare search eager label="音を検索" placeholder={words.search} value={text} onChange={setText} />
-        <SliderRow label="試聴・保存の音量" unit="%" min={0} max={100} value={volume} onChange={setVolume} />
+        <SliderRow
+          label="試聴・保存の音量"
+          unit="%"
+          min={0}
+          max={100}
+          value={volume}
+          onChange={(percent) => {
+            setVolume(percent);
+            ways.turn?.(percent);
+          }}
+        />
       </div>
       {value.value ? (
         <>
@@ -43,6 +52,7 @@ export function SoundChoice({ list, volume: first, isBusy, onChoose }: SoundChoi
             sounds={soundsNamed(value.value.items, text)}
             none={value.value.items.length > 0 ? '見つかりません' : words.none}
             busy={isBusy ? chosen : null}
+            onHear={({ url }) => ways.hearListed(url, volume)}
             onChoose={(sound) => {
               if (isBusy) return;
               setChosen(sound);
@@ -66,17 +76,18 @@ interface SoundsProps {
   none: string;
   /** Is being stored. */
   busy: ListedSound | null;
+  onHear(sound: ListedSound): unknown;
   onChoose(sound: ListedSound): unknown;
 }
 
-function Sounds({ sounds, none, busy, onChoose }: SoundsProps) {
+function Sounds({ sounds, none, busy, onHear, onChoose }: SoundsProps) {
   if (sounds.length === 0) return <p>{none}</p>;
   const more = sounds.length - SOUND_RENDER_CAP;
   return (
     <div class="sounds">
       {sounds.slice(0, SOUND_RENDER_CAP).map((sound) => (
         <div key={sound.url} class="sound">
-          <IconButton icon="play" label="試聴" onPress={() => hearSound(sound.url, HEARD_AT)} />
+          <IconButton icon="play" label="試聴" onPress={() => onHear(sound)} />
           <span class="sound-name" title={sound.name} data-no-i18n={Boolean(sound.name)}>
             {sound.name || '(名称なし)'}
           </span>

@@ -40,8 +40,13 @@ type SoundUpload = { is: 'sending' | 'there'; name: string } | { is: 'failed'; m
 /** Nobody has given the sound a name: it has that of the file which it was. */
 const IS_FILE_NAME = /\.(mp3|wav|ogg|m4a|webm|aac)$/i;
 
-/** `bring`: gives a sound from elsewhere in the web the address under which it is stored. */
-export function editSound(stored: WebSound | null, store: SaveSound, bring = ingestSound): SoundEditing {
+/** `bring`, `keepFile`: give a sound from elsewhere in the web, or a file, the address under which it is stored. */
+export function editSound(
+  stored: WebSound | null,
+  store: SaveSound,
+  bring = ingestSound,
+  keepFile = uploadSound,
+): SoundEditing {
   const { url: first = '', name = '', volume = 100 } = stored ?? {};
   const draft = signal<SoundDraft>({
     typed: isOurs(first) ? '' : first,
@@ -60,7 +65,7 @@ export function editSound(stored: WebSound | null, store: SaveSound, bring = ing
   async function receive(file: File): Promise<boolean> {
     newestFile = file;
     upload.value = { is: 'sending', name: file.name };
-    const answer = await uploadSound(file);
+    const answer = await keepFile(file);
     // Something else was chosen since.
     if (newestFile !== file) return true;
     if (answer.ok) {
@@ -128,9 +133,10 @@ function isOurs(url: string): boolean {
 }
 
 /** What a sound of the web is called by when the streamer gives it no name. */
-function nameIn(url: string): string {
+export function nameIn(url: string): string {
   try {
-    return decodeURIComponent(new URL(url).pathname.split('/').at(-1) ?? '');
+    const { protocol, pathname } = new URL(url);
+    return protocol.startsWith('http') ? decodeURIComponent(pathname.split('/').at(-1) ?? '') : '';
   } catch {
     return '';
   }

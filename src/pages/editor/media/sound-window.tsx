@@ -4,20 +4,23 @@ import { Button, TextField, Window } from '../ui/index.ts';
 import { OwnSound } from './own-sound.tsx';
 import { stopSound } from './player.ts';
 import { SoundChoice } from './sound-choice.tsx';
-import { editSound, type SaveSound, type SoundEditing } from './sound-editing.ts';
+import type { SaveSound, SoundEditing } from './sound-editing.ts';
 import { type SoundTab, SoundTabs, SoundVolume } from './sound-fields.tsx';
+import { EDITOR_SOUNDS, type SoundWays } from './sound-ways.ts';
 
 interface SoundWindowProps {
   /** What is there now. */
   sound: WebSound | null;
   onSave: SaveSound;
   onClose(): unknown;
+  /** For a page that isn't the editor. */
+  ways?: SoundWays;
 }
 
 /** Whoever draws it gives each opening a key of its own. */
-export function SoundWindow({ sound, onSave, onClose }: SoundWindowProps) {
+export function SoundWindow({ sound, onSave, onClose, ways = EDITOR_SOUNDS }: SoundWindowProps) {
   const [tab, setTab] = useState<SoundTab>('own');
-  const [editing] = useState(() => editSound(sound, onSave));
+  const [editing] = useState(() => ways.edit(sound, onSave));
   useEffect(
     () => () => {
       stopSound();
@@ -50,12 +53,13 @@ export function SoundWindow({ sound, onSave, onClose }: SoundWindowProps) {
         <SoundTabs low tab={tab} onChange={setTab} />
       </div>
       {tab === 'own' ? (
-        <OwnTab editing={editing} />
+        <OwnTab editing={editing} ways={ways} />
       ) : (
         <SoundChoice
           key={tab}
           list={tab}
-          volume={editing.draft.value.volume}
+          ways={ways}
+          volume={(editing.url.value ? null : ways.firstVolume) ?? editing.draft.value.volume}
           isBusy={isSaving}
           onChoose={(chosen) => closeAfter(() => editing.choose(chosen))()}
         />
@@ -64,11 +68,11 @@ export function SoundWindow({ sound, onSave, onClose }: SoundWindowProps) {
   );
 }
 
-function OwnTab({ editing }: { editing: SoundEditing }) {
+function OwnTab({ editing, ways }: { editing: SoundEditing; ways: SoundWays }) {
   const { name } = editing.draft.value;
   return (
     <>
-      <OwnSound editing={editing} types="audio/mpeg, audio/wav">
+      <OwnSound editing={editing} types="audio/mpeg, audio/wav" hear={ways.hear}>
         <UploadState editing={editing} />
       </OwnSound>
       <TextField
