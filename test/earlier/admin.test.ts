@@ -14,7 +14,8 @@ import { openEarlier } from './open-page.ts';
 const program = usePractice(async () => {
   const downloads = await startPracticeDownloads();
   closeLater(downloads);
-  return startStudio({ env: gameEnvironment(downloads.hosts) });
+  const program = join(import.meta.dirname, 'accounts-process.ts');
+  return startStudio({ program, env: gameEnvironment(downloads.hosts) });
 });
 
 const SET = '初見さん歓迎セット';
@@ -73,4 +74,70 @@ test('a set’s server is fetched and started, its console read, and a world bro
   await asks('ワールドをインポートしました');
   expect(world()).toBe(castle.id);
   expect(await server.getByRole('textbox').inputValue()).toBe('');
-}, 60_000);
+});
+
+test('the accounts’ rules are made, changed, put in order and run, and a second press calls a run off', async () => {
+  const page = await openEarlier(program, 'admin');
+  const { card, onCard, press, pickGift, ruleNames } = hands(page);
+  const sent: unknown[] = [];
+  page.on('websocket', (line) =>
+    line.on('framesent', ({ payload }) => {
+      const [, text] = /^42(\[.*)$/s.exec(String(payload)) ?? [];
+      if (text) sent.push(JSON.parse(text));
+    }),
+  );
+  await page.reload();
+  const account = (name: string) => page.getByRole('region', { name });
+  const window = page.getByRole('dialog').filter({ hasText: 'トリガータイプ' });
+  const isTold = async (text: string) => {
+    await expect.poll(() => page.getByRole('alertdialog').textContent()).toContain(text);
+    await press('OK');
+  };
+  await expect.poll(ruleNames).toEqual(['バラ', '挨拶', '<b>古い</b>']);
+
+  await onCard('バラ', '実行');
+  await card('バラ').getByRole('button', { name: '3s' }).click();
+  await onCard('挨拶', '実行');
+  await account('taro').getByRole('button', { name: '接続', exact: true }).click();
+  await account('taro').getByRole('button', { name: '切断', exact: true }).waitFor();
+  await page.getByRole('log').getByText('<i>hanako</i> 2').waitFor();
+  expect(await page.getByRole('log').textContent()).not.toContain('<i>hanako</i> 1');
+
+  await account('taro').getByRole('button', { name: 'アクションを追加' }).first().click();
+  await window.getByLabel('アクション名').fill('新しい');
+  await press('保存');
+  await isTold('ギフト名を入力してください');
+  await press('選択');
+  await pickGift('Rose');
+  await press('保存');
+  await isTold('コマンドを1つ以上入力してください');
+  await window.getByLabel('コマンド', { exact: true }).fill(' say new ');
+  await press('保存');
+  await expect.poll(() => card('新しい').textContent()).toContain('1コマンド say new');
+
+  // What the page doesn't show of a rule is still there after a save.
+  await card('挨拶').getByRole('button', { name: '挨拶' }).click();
+  await window.getByLabel('アクション名').fill('ようこそ');
+  await press('保存');
+  await onCard('ようこそ', 'コピー');
+  await expect
+    .poll(() => sent.at(-1))
+    .toMatchObject([
+      'saveAction',
+      { username: 'hanako', action: { name: 'ようこそ（コピー）', commands: ['say hi'], audio: { name: 'bell' } } },
+    ]);
+  await onCard('ようこそ', '上へ');
+  await expect.poll(ruleNames).toEqual(['ようこそ', 'バラ', '<b>古い</b>', 'ようこそ（コピー）', '新しい']);
+
+  await page.getByLabel('ログイン名 *').fill('jiro');
+  await press('作成');
+  await page.getByText('必須項目（*）をすべて入力してください').waitFor();
+  await page.getByLabel('パスワード *').fill('secret');
+  await press('作成');
+  await page.getByText('エラーが発生しました').waitFor();
+  expect(await page.getByLabel('ログイン名 *').inputValue()).toBe('jiro');
+
+  await page.context().clearCookies();
+  await page.reload();
+  await page.waitForURL(`${program.practice.url}/`);
+});

@@ -1,7 +1,13 @@
 /** From here several streamers' accounts are run, and the Minecraft servers of all their sets. */
 import { signal } from '@preact/signals';
 import { render } from 'preact';
+import { readGifts } from '../editor/gifts/gift-list.ts';
+import { showGiftRegion } from '../editor/gifts/gift-region.ts';
+import { GiftWindow } from '../editor/gifts/window/index.ts';
 import { Guarded, LinkButton, Questions, Toast } from '../editor/ui/index.ts';
+import { followAccounts } from './admin/accounts.ts';
+import { AccountsView } from './admin/accounts-view.tsx';
+import { RuleWindow } from './admin/rule-window.tsx';
 import { followServers, servers } from './admin/servers.ts';
 import { ServersView } from './admin/servers-view.tsx';
 import { PageHeader } from './page/header.tsx';
@@ -17,6 +23,9 @@ function showPage(name: keyof typeof TABS) {
   if (name === 'mc' && servers.state.peek().is === 'unread') void servers.read();
 }
 
+const NO_GIFT =
+  'お探しのギフトがない場合は、一度ライブ配信に接続すると最新ギフト（コミュニティ・限定ギフト含む）が自動で追加されます。';
+
 function AdminPage() {
   const { value: shown } = tab;
   return (
@@ -26,6 +35,9 @@ function AdminPage() {
       </PageHeader>
       <main class="frame-tab">
         <div hidden={shown !== 'main'}>
+          <Guarded name={TABS.main}>
+            <AccountsView />
+          </Guarded>
           <LogPanel />
         </div>
         <div hidden={shown !== 'mc'}>
@@ -34,6 +46,8 @@ function AdminPage() {
           </Guarded>
         </div>
       </main>
+      <RuleWindow />
+      <GiftWindow load={readGifts} note={NO_GIFT} />
       <Questions />
       <Toast />
     </>
@@ -43,5 +57,8 @@ function AdminPage() {
 document.title = 'Plumivo 管理画面';
 leaveSignedOut();
 followLog();
+followAccounts();
 followServers();
 render(<AdminPage />, document.body);
+showGiftRegion('All');
+void readGifts();

@@ -1,41 +1,40 @@
 import type { ComponentChildren } from 'preact';
 import { giftOf, webActionOf } from '../../../rules/editor/web-action.ts';
-import type { Action, Flag } from '../../../rules/records.ts';
+import type { Flag } from '../../../rules/records.ts';
 import { findGift, type KnownGifts } from '../../editor/gifts/known-gifts.ts';
 import { resolveActionImage } from '../../editor/media/images.ts';
 import { RuleCard, type RuleOperations } from '../../editor/rule-list/rule-card.tsx';
 import { lineOf } from './trigger-line.ts';
 
 interface PushedRuleProps {
-  rule: Action;
+  rule: Readonly<Record<string, unknown>>;
   gifts: KnownGifts;
-  flags: readonly Flag[];
+  flags?: readonly Flag[];
   roulettes: ComponentChildren;
-  /** How many runs were asked for and have yet to begin. */
-  waiting: number;
+  waiting: number | string;
   operations: RuleOperations;
 }
 
 /** The card of a rule as the server pushes it. */
-export function PushedRule({ rule, gifts, flags, ...props }: PushedRuleProps) {
+export function PushedRule({ rule, gifts, flags = [], ...props }: PushedRuleProps) {
   const shown = webActionOf(rule);
   return (
     <RuleCard
       {...props}
       rule={shown}
-      line={lineOf(rule)}
-      gift={giftOf(shown) ? findGift(gifts, rule.triggerData) : null}
+      line={lineOf(shown)}
+      gift={giftOf(shown) ? findGift(gifts, shown.triggerData) : null}
       swap={null}
-      isOn={rule.enabled}
-      picture={pictureOf(rule)}
-      flag={flags.find(({ id }) => id === rule.flagId) ?? null}
+      isOn={shown.enabled === 1}
+      picture={pictureOf(shown.image)}
+      flag={flags.find(({ id }) => id === shown.flagId) ?? null}
       flags={flags}
     />
   );
 }
 
 /** What lies at the member site comes through the program. */
-function pictureOf({ actionImage }: Action): string | null {
-  const [, atSite] = /^https?:\/\/[^/?#]+(\/oi\/[\w.-]+)$/i.exec(actionImage ?? '') ?? [];
-  return atSite ?? resolveActionImage(actionImage);
+function pictureOf(image: string | null): string | null {
+  const [, atSite] = /^https?:\/\/[^/?#]+(\/oi\/[\w.-]+)$/i.exec(image ?? '') ?? [];
+  return atSite ?? resolveActionImage(image);
 }

@@ -1,3 +1,4 @@
+import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import { giftOf } from '../../../rules/editor/web-action.ts';
 import type { TriggerType } from '../../../rules/matching/trigger-match.ts';
@@ -29,13 +30,36 @@ type Managed = 'flags' | 'roulettes';
 
 /** The rules of the open set. */
 export function RuleList({ set }: { set: ActionSet }) {
-  const [filter, setFilter] = useState<Filter>('all');
   const [managed, setManaged] = useState<Managed | null>(null);
   const { id: setId, actions: rules } = set;
-  const shown = rulesIn(rules, filter);
   const addNew = () => {
     openedRule.value = { setId, rule: null };
   };
+  return (
+    <>
+      <FilteredRules rules={rules} onMove={arrangeRules} onAdd={addNew}>
+        {(rule) => <Rule set={set} rule={rule} onManage={setManaged} />}
+      </FilteredRules>
+      {managed === 'flags' && <FlagsWindow onClose={() => setManaged(null)} />}
+      {managed === 'roulettes' && <RoulettesWindow set={set} onClose={() => setManaged(null)} />}
+    </>
+  );
+}
+
+interface FilteredRulesProps<Rule> {
+  rules: readonly Rule[];
+  /** All of them in their new order. */
+  onMove(rules: readonly Rule[]): unknown;
+  onAdd(): unknown;
+  /** The card, but for its order. */
+  children(rule: Rule): ComponentChildren;
+}
+
+/** Rules in their order, of which those of one kind can be shown alone. */
+export function FilteredRules<Rule extends AnyRule>(props: FilteredRulesProps<Rule>) {
+  const { rules, onMove, onAdd, children } = props;
+  const [filter, setFilter] = useState<Filter>('all');
+  const shown = rulesIn(rules, filter);
   return (
     <section class="rules">
       <div class="rules-tools">
@@ -52,34 +76,35 @@ export function RuleList({ set }: { set: ActionSet }) {
             </Chip>
           ))}
         </div>
-        <Button icon="plus" onPress={addNew}>
+        <Button icon="plus" onPress={onAdd}>
           アクションを追加
         </Button>
       </div>
       {shown.length > 0 ? (
-        <DragList items={shown} all={rules} keyOf={({ id }) => id} onMove={arrangeRules}>
+        <DragList items={shown} all={rules} keyOf={({ id }) => id} onMove={onMove}>
           {(rule, order) => (
             <article class="rule">
               {order}
-              <Rule set={set} rule={rule} onManage={setManaged} />
+              {children(rule)}
             </article>
           )}
         </DragList>
       ) : (
         <Empty icon="gift" text={filter === 'all' ? 'アクションなし' : 'このトリガーのアクションはありません'} />
       )}
-      <button type="button" class="rules-add" onClick={addNew}>
+      <button type="button" class="rules-add" onClick={() => onAdd()}>
         <Icon name="plus" />
         アクションを追加
       </button>
-      {managed === 'flags' && <FlagsWindow onClose={() => setManaged(null)} />}
-      {managed === 'roulettes' && <RoulettesWindow set={set} onClose={() => setManaged(null)} />}
     </section>
   );
 }
 
-function rulesIn(rules: readonly Action[], filter: Filter): readonly Action[] {
-  return filter === 'all' ? rules : rules.filter(({ triggerType }) => triggerType === filter);
+/** An old one may not say its kind, which is a gift then. */
+type AnyRule = Readonly<{ id: number; triggerType?: string }>;
+
+function rulesIn<Rule extends AnyRule>(rules: readonly Rule[], filter: Filter): readonly Rule[] {
+  return filter === 'all' ? rules : rules.filter(({ triggerType }) => (triggerType || 'gift') === filter);
 }
 
 interface RuleProps {

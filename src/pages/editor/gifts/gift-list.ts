@@ -64,7 +64,12 @@ export async function refreshGifts(forced = true): Promise<boolean> {
     giftTab.peek() === 'tiktok' && place.inProgram
       ? await ask('POST', '/api/catalog/refresh', { body: { force: forced } })
       : { ok: true };
-  return (await readNow(addressOf(giftTab.peek(), giftRegion.peek()))) && ok;
+  return (await readGifts()) && ok;
+}
+
+/** Also when the list is there: a live brings gifts that were not known. */
+export function readGifts(): Promise<boolean> {
+  return readNow(addressOf(giftTab.peek(), giftRegion.peek()));
 }
 
 async function readNow(address: string): Promise<boolean> {

@@ -21,8 +21,8 @@ interface RuleCardProps {
   flags: readonly WebFlag[];
   /** Which of them its gift is in. */
   roulettes: ComponentChildren;
-  /** How many runs were asked for and have yet to begin. */
-  waiting: number;
+  /** How many runs were asked for and have yet to begin; or what is said of the one that has. */
+  waiting: number | string;
   operations: RuleOperations;
 }
 
@@ -30,8 +30,8 @@ interface RuleCardProps {
 export interface RuleOperations {
   edit(rule: WebAction): unknown;
   swapGift?(rule: WebAction, gift: PickerGift): unknown;
-  chooseFlag(rule: WebAction, id: number | null): unknown;
-  manageFlags(): unknown;
+  chooseFlag?(rule: WebAction, id: number | null): unknown;
+  manageFlags?(): unknown;
   chooseSound?(rule: WebAction): unknown;
   turn?(rule: WebAction, on: boolean): unknown;
   run(rule: WebAction): unknown;
@@ -44,7 +44,7 @@ export interface RuleOperations {
 export function RuleCard(props: RuleCardProps) {
   const { rule, line, gift, swap, isOn, picture, flag, flags, roulettes, waiting, operations } = props;
   const { name, sound, listHidden } = rule;
-  const { chooseSound, turn, listOrHide } = operations;
+  const { chooseFlag, manageFlags, chooseSound, turn, listOrHide } = operations;
   return (
     <>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: keys have the name. */}
@@ -75,12 +75,9 @@ export function RuleCard(props: RuleCardProps) {
             {ruleTags({ ...rule, enabled: isOn ? 1 : 0 }).map((tag) => (
               <Tag key={tag.icon} {...tag} />
             ))}
-            <FlagMenu
-              flag={flag}
-              flags={flags}
-              onChoose={(id) => operations.chooseFlag(rule, id)}
-              onManage={operations.manageFlags}
-            />
+            {chooseFlag && manageFlags && (
+              <FlagMenu flag={flag} flags={flags} onChoose={(id) => chooseFlag(rule, id)} onManage={manageFlags} />
+            )}
             {roulettes}
             {chooseSound && <SoundButton sound={sound} onPress={() => chooseSound(rule)} />}
           </div>
@@ -91,10 +88,10 @@ export function RuleCard(props: RuleCardProps) {
           {turn && <Switch bare on={isOn} label={isOn ? IS_ON : IS_OFF} onChange={(on) => void turn(rule, on)} />}
           <Button icon="play" onPress={() => operations.run(rule)}>
             実行
-            {waiting > 0 && (
+            {waiting !== 0 && (
               <span class="rule-waiting" dir="ltr">
                 <Icon name="clock" />
-                {`×${waiting}`}
+                {typeof waiting === 'string' ? waiting : `×${waiting}`}
               </span>
             )}
           </Button>

@@ -11,12 +11,14 @@ interface RuleFrameProps {
   editing: RuleFields;
   /** What can set the rule off, where that isn't everything. */
   offered?: OfferedTriggers | undefined;
+  /** The page keeps no notes on its rules. */
+  withoutNotes?: boolean;
   /** What the rule then does. */
   beside: ComponentChildren;
 }
 
 /** The window around a rule, with all that is said of every rule: its name, what sets it off, its picture. */
-export function RuleFrame({ editing, offered, beside }: RuleFrameProps) {
+export function RuleFrame({ editing, offered, withoutNotes = false, beside }: RuleFrameProps) {
   const { value: state } = editing.state;
   const isNew = usePart(editing, ({ rule }) => rule === null);
   const cause = useRef<HTMLDivElement>(null);
@@ -44,7 +46,8 @@ export function RuleFrame({ editing, offered, beside }: RuleFrameProps) {
       }
     >
       <div ref={cause} class="draft-cause">
-        <Texts editing={editing} />
+        <Name editing={editing} />
+        {!withoutNotes && <Notes editing={editing} />}
         <Trigger editing={editing} offered={offered} />
         <RulePicture editing={editing} />
       </div>
@@ -68,29 +71,32 @@ export function usePart<Part>({ draft }: Pick<RuleFields, 'draft'>, partOf: (dra
   return useComputed(() => partOf(draft.value)).value;
 }
 
-function Texts({ editing }: HalfProps) {
+function Name({ editing }: HalfProps) {
   const name = usePart(editing, (draft) => draft.name);
+  return (
+    <div class="draft-name">
+      <TextField
+        multiline
+        maxLines={2}
+        startsFocused={editing.draft.peek().rule === null}
+        label="アクション名"
+        placeholder="例: Roseプレゼント"
+        value={name}
+        onChange={(text) => editing.change({ name: text })}
+      />
+    </div>
+  );
+}
+
+function Notes({ editing }: HalfProps) {
   const description = usePart(editing, (draft) => draft.description);
   return (
-    <>
-      <div class="draft-name">
-        <TextField
-          multiline
-          maxLines={2}
-          startsFocused={editing.draft.peek().rule === null}
-          label="アクション名"
-          placeholder="例: Roseプレゼント"
-          value={name}
-          onChange={(text) => editing.change({ name: text })}
-        />
-      </div>
-      <TextField
-        label="説明（メモ・任意）"
-        placeholder="このアクションのメモ（ギャラリーの部品説明として表示されます）"
-        value={description}
-        onChange={(text) => editing.change({ description: text })}
-      />
-    </>
+    <TextField
+      label="説明（メモ・任意）"
+      placeholder="このアクションのメモ（ギャラリーの部品説明として表示されます）"
+      value={description}
+      onChange={(text) => editing.change({ description: text })}
+    />
   );
 }
 
@@ -111,7 +117,8 @@ const MOST_SECONDS = 86_400;
 /** Stays as it was when the next rule is opened. */
 let isTimingOpen = false;
 
-export function Timing({ editing }: HalfProps) {
+/** `children`: what else a page sets there. */
+export function Timing({ editing, children }: HalfProps & { children?: ComponentChildren }) {
   const { repeatCount, delayMs, intervalMs } = editing.draft.value;
   return (
     <Fold
@@ -145,6 +152,7 @@ export function Timing({ editing }: HalfProps) {
           value={intervalMs / 1000}
           onChange={(seconds) => editing.change({ intervalMs: Math.round(seconds * 1000) })}
         />
+        {children}
       </div>
     </Fold>
   );

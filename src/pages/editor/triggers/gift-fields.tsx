@@ -9,20 +9,25 @@ import type { TriggerDraft, TriggerFormProps } from './trigger-draft.ts';
 
 /** One gift, or an amount of money. */
 export function GiftFields(props: TriggerFormProps) {
-  const { draft, onChange } = props;
+  const { draft, onChange, offered } = props;
+  const isOnlyGift = offered?.coinModes.length === 0 && draft.giftMode === 'specific';
   return (
     <>
-      <Select
-        label="発動のしかた"
-        value={draft.giftMode}
-        options={[
-          { value: 'specific', label: '特定ギフト' },
-          { value: 'tiktok', label: 'TikTokコイン' },
-          ...(boot.STUDIO_TWITCH ? [{ value: 'bits', label: 'ビッツ（Twitch）' } as const] : []),
-          ...(boot.STUDIO_ALT_PLATFORM ? [{ value: 'superchat', label: 'スーパーチャット（YouTube）' } as const] : []),
-        ]}
-        onChange={(mode) => onChange({ giftMode: mode })}
-      />
+      {!isOnlyGift && (
+        <Select
+          label="発動のしかた"
+          value={draft.giftMode}
+          options={[
+            { value: 'specific', label: '特定ギフト' },
+            { value: 'tiktok', label: 'TikTokコイン' },
+            ...(boot.STUDIO_TWITCH ? [{ value: 'bits', label: 'ビッツ（Twitch）' } as const] : []),
+            ...(boot.STUDIO_ALT_PLATFORM
+              ? [{ value: 'superchat', label: 'スーパーチャット（YouTube）' } as const]
+              : []),
+          ]}
+          onChange={(mode) => onChange({ giftMode: mode })}
+        />
+      )}
       {draft.giftMode === 'specific' ? <OneGift {...props} /> : <Amount {...props} source={draft.giftMode} />}
     </>
   );
@@ -31,6 +36,7 @@ export function GiftFields(props: TriggerFormProps) {
 function OneGift({ draft: { picked, stored }, onChange, offered }: TriggerFormProps) {
   const name = picked?.name ?? textOf(stored.data.giftName ?? '');
   const gift = picked ?? (name ? findGift(knownGifts.value, stored.data) : null);
+  const nameGift = offered?.giftNamed;
   const choose = async () => {
     const chosenId = offered && (picked ? picked.id : stored.data.giftId);
     const chosen = await chooseGift({ chosen: name, chosenId, isForTrigger: true });
@@ -41,14 +47,14 @@ function OneGift({ draft: { picked, stored }, onChange, offered }: TriggerFormPr
       <span class="field-label">ギフト名</span>
       <div class="trigger-gift">
         {gift && <GiftPicture gift={gift} />}
-        {offered ? (
+        {nameGift ? (
           <>
             <TextField
               bare
               label="ギフト名"
               placeholder="例: Rose"
               value={name}
-              onChange={(typed) => onChange({ picked: offered.giftNamed(typed, stored) })}
+              onChange={(typed) => onChange({ picked: nameGift(typed, stored) })}
             />
             {gift?.coins != null && <span>{giftPrice(gift)}</span>}
           </>

@@ -48,9 +48,10 @@ export interface TriggerFormProps {
 
 export interface OfferedTriggers {
   kinds: readonly TriggerType[];
+  /** Without any, a rule answers a gift and no amount. */
   coinModes: readonly TriggerDraft['coinMode'][];
-  /** A gift's name can be typed, too. Null: it is the stored one. */
-  giftNamed(typed: string, stored: Trigger): PickerGift | null;
+  /** Where a gift's name can be typed, too. Null: it is the stored one. */
+  giftNamed?(typed: string, stored: Trigger): PickerGift | null;
 }
 
 export function openTrigger(stored: Trigger): TriggerDraft {

@@ -6,7 +6,7 @@ import { type OfferedTriggers, readTrigger, type TriggerDraft } from '../../../e
 import { parseNumber } from '../../../editor/ui/index.ts';
 
 /** What can set off a rule that is made here. */
-export const OFFERED: OfferedTriggers = {
+export const OFFERED = {
   kinds: ['gift', 'like', 'follow', 'chat', 'custom'],
   coinModes: ['unit_range', 'cumulative_all'],
   giftNamed(typed, { data }) {
@@ -16,7 +16,7 @@ export const OFFERED: OfferedTriggers = {
     // Without an id the rule answers the name.
     return gift && normalizeGiftName(gift.name) === name ? gift : { name: typed };
   },
-};
+} satisfies OfferedTriggers;
 
 /** Null when the exact amount is missing. What was not touched comes back as it is stored. */
 export function triggerIn(draft: TriggerDraft): Trigger | null {

@@ -15,6 +15,8 @@ interface GiftWindowProps {
   load?(): unknown;
   /** The streamer has chosen it. */
   keepRegion?(region: string): unknown;
+  /** The list is shown as it is, with this below it: no region is chosen, and nothing fetched anew. */
+  note?: string;
 }
 
 /** Is drawn once in the page, and shows while somebody asks for a gift. */
@@ -32,6 +34,7 @@ function GiftChoice({
   isForTrigger = false,
   load = loadGifts,
   keepRegion = setGiftRegion,
+  note,
 }: GiftWish & GiftWindowProps) {
   const [search, setSearch] = useState('');
   const { value: tab } = giftTab;
@@ -39,7 +42,7 @@ function GiftChoice({
   const { value: state } = giftListState;
   const regions = list ? regionsOf(list.gifts, list.regionCounts) : [];
   const region = regionIn(regions, giftRegion.value);
-  const hasRegions = giftTabs().some(({ name, hasRegions }) => name === tab && hasRegions);
+  const hasRegions = !note && giftTabs().some(({ name, hasRegions }) => name === tab && hasRegions);
 
   useEffect(() => void load(), [load]);
   // A region that has no gifts any more.
@@ -101,6 +104,7 @@ function GiftChoice({
         <p class="field-note">読み込み中...</p>
       )}
       {list?.updatedAt && <p class="field-note">{`最終更新: ${timeText(list.updatedAt)}`}</p>}
+      {note && <p class="field-note">{note}</p>}
     </>
   );
 }

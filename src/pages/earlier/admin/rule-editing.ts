@@ -1,0 +1,114 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { giftOf, webActionOf } from '../../../rules/editor/web-action.ts';
+import { textOf } from '../../../rules/text.ts';
+import { numberOr } from '../../../rules/values.ts';
+import type { RuleFields } from '../../editor/rule-window/editing.ts';
+import { createPictureArrival } from '../../editor/rule-window/picture-arrival.ts';
+import { openRule, type RuleDraft } from '../../editor/rule-window/rule-draft.ts';
+import { rowOf, stepsIn } from '../../editor/steps/index.ts';
+import { appAlert, type SaveStateValue } from '../../editor/ui/index.ts';
+import { saveRule } from '../rules/save-rule.ts';
+import { readPicture } from '../rules/window/read-picture.ts';
+import { triggerIn } from '../rules/window/triggers.ts';
+import type { AccountRule } from './accounts.ts';
+
+/** Its steps are commands alone. */
+type Draft = RuleDraft & Readonly<{ multiplier: number }>;
+
+export interface Editing extends RuleFields {
+  readonly draft: ReadonlySignal<Draft>;
+  change(fields: Partial<Draft>): void;
+}
+
+const opened = signal<Editing | null>(null);
+/** What the rule window shows. Null while it is closed. A push leaves it alone. */
+export const openedRule: ReadonlySignal<Editing | null> = opened;
+
+/** `rule`: null for a new one. */
+export function openRuleOf(username: string, rule: AccountRule | null): void {
+  opened.value = editRule(username, rule);
+}
+
+export function newCommand() {
+  return rowOf({ type: 'command', command: '' });
+}
+
+function editRule(username: string, rule: AccountRule | null): Editing {
+  const shown = rule && webActionOf(rule);
+  const rows = (shown?.commands ?? []).map((command) => rowOf({ type: 'command', command }));
+  const first: Draft = {
+    ...openRule(shown),
+    steps: rows.length > 0 ? rows : [newCommand()],
+    multiplier: numberOr(rule?.multiplier, 1) || 1,
+  };
+  const draft = signal(first);
+  const state = signal<SaveStateValue>({ is: 'unchanged' });
+  const isRefused = signal(false);
+  const picture = createPictureArrival((image) => editing.change({ image }));
+
+  /** False when it was not sent, which the streamer has been told by then. */
+  async function send(): Promise<boolean> {
+    const { name, image, steps, repeatCount, multiplier, delayMs, intervalMs, ...typed } = draft.value;
+    const trigger = triggerIn(typed.trigger);
+    isRefused.value = !trigger;
+    if (!trigger) return false;
+    const { type: triggerType, data: triggerData } = trigger;
+    if (triggerType === 'gift' && triggerData.giftMode !== 'coin' && !giftOf({ triggerType, triggerData })) {
+      return refuse('ギフト名を入力してください');
+    }
+    const commands = commandsIn(steps);
+    if (commands.length === 0) return refuse('コマンドを1つ以上入力してください');
+    const isOther = JSON.stringify(commands) !== JSON.stringify(commandsIn(first.steps));
+    return saveRule(username, {
+      // A save replaces the whole rule, and there may be more to it than this page shows.
+      ...rule,
+      // They would be run in place of the commands.
+      ...(isOther && { steps: undefined }),
+      name: name.trim(),
+      triggerType,
+      triggerData,
+      commands,
+      repeatCount,
+      multiplier,
+      delayMs,
+      intervalMs,
+      actionImage: image,
+      setId: rule?.setId ?? null,
+    });
+  }
+
+  const editing: Editing = {
+    draft,
+    state,
+    isRefused,
+    arriving: picture.arriving,
+    isChanged: () => draft.value !== first || picture.arriving.value !== null,
+    change(fields) {
+      draft.value = { ...draft.value, ...fields };
+    },
+    bringPicture: (file) => picture.expect(readPicture(file), null),
+    clearPicture() {
+      picture.forget();
+      editing.change({ image: null });
+    },
+    async save() {
+      state.value = { is: 'saving' };
+      const isSent = (await picture.isThere()) && (await send());
+      state.value = { is: 'unchanged' };
+      if (isSent) editing.close();
+    },
+    close() {
+      if (opened.value === editing) opened.value = null;
+    },
+  };
+  return editing;
+}
+
+function commandsIn(steps: Draft['steps']): string[] {
+  return stepsIn(steps).flatMap(({ command }) => textOf(command ?? '').trim() || []);
+}
+
+async function refuse(reason: string): Promise<false> {
+  await appAlert(reason);
+  return false;
+}
