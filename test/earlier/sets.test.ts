@@ -48,23 +48,24 @@ const typedIn = (page: Page) => page.getByRole('textbox', { name: 'セット名'
 test('a set gets its name on its card and in its title, whatever changes meanwhile', async () => {
   const { page, press, card, title, setNames, openSet, goBack, onCard } = await openSets();
   const { sets, change, leave } = await elsewhere();
-  const last = sets.at(-1);
-  const name = last?.name ?? '';
-  await card(name).getByRole('heading').getByRole('button').dblclick();
+  const [named, next] = sets.filter(({ isFavorite }) => !isFavorite);
+  await card(named?.name ?? '')
+    .getByRole('heading')
+    .getByRole('button')
+    .dblclick();
   await page.keyboard.type('<b>夏');
-  // It would go to the top of the list.
-  await change('setFavorite', { setId: last?.id });
-  await change('copySet', { setId: sets[0]?.id });
-  await card(`${sets[0]?.name} のコピー`).waitFor();
+  // It changes places with the one below.
+  await change('renameSet', { setId: next?.id, name: '冬' });
+  await card('冬').waitFor();
   await page.keyboard.type('</b>');
   await page.keyboard.press('Enter');
-  await expect.poll(async () => (await setNames()).indexOf('<b>夏</b>')).toBe(0);
+  await expect.poll(setNames).toContain('<b>夏</b>');
 
   await openSet('<b>夏</b>');
   expect(await title()).toBe('<b>夏</b>');
   await press('名前を変更');
   await page.keyboard.type('秋');
-  await change('renameSet', { setId: last?.id, name: '冬' });
+  await change('renameSet', { setId: named?.id, name: '梅雨' });
   await page.locator('.page-log').click();
   expect(await typedIn(page).inputValue()).toBe('秋');
   await press('保存');

@@ -29,43 +29,17 @@ export function SetsView() {
       </header>
       {!sets && <Reading />}
       {sets?.length === 0 && <Empty icon="game" text="セットがありません。右のゲームプリセットから作成できます。" />}
-      {sets && <Cards sets={sets} />}
+      <div class="set-grid">
+        {sets?.map((set) => (
+          <Card key={set.id} set={set} />
+        ))}
+      </div>
     </>
   );
 }
 
-function Cards({ sets }: { sets: readonly ActionSet[] }) {
-  /** The set whose name is being typed, and how all of them stood when that began. */
-  const [renamed, setRenamed] = useState<{ id: number; order: readonly number[] } | null>(null);
-  const endRename = () => setRenamed(null);
-  const isHeld = sets.some(({ id }) => id === renamed?.id);
-  const placeOf = ({ id }: ActionSet) => (isHeld && renamed?.order.indexOf(id)) || 0;
-  return (
-    <div class="set-grid">
-      {/* A card that moved would lose the focus, and what is typed with it. */}
-      {[...sets]
-        .sort((a, b) => placeOf(a) - placeOf(b))
-        .map((set) => (
-          <Card
-            key={set.id}
-            set={set}
-            isRenaming={set.id === renamed?.id}
-            onStartRename={() => setRenamed({ id: set.id, order: sets.map(({ id }) => id) })}
-            onEndRename={endRename}
-          />
-        ))}
-    </div>
-  );
-}
-
-interface CardProps {
-  set: ActionSet;
-  isRenaming: boolean;
-  onStartRename(): void;
-  onEndRename(): void;
-}
-
-function Card({ set, isRenaming, onStartRename, onEndRename }: CardProps) {
+function Card({ set }: { set: ActionSet }) {
+  const [isRenaming, setRenaming] = useState(false);
   const { connected, running } = setMarks.value;
   const { id, name, isFavorite, categoryName, templateName, updatedAt, createdAt, actions } = set;
   const icon = set.categoryIconUrl?.startsWith('/api/') ? set.categoryIconUrl : null;
@@ -88,12 +62,12 @@ function Card({ set, isRenaming, onStartRename, onEndRename }: CardProps) {
       isOpening={false}
       isRenaming={isRenaming}
       onOpen={() => goToSet(id)}
-      onStartRename={onStartRename}
+      onStartRename={() => setRenaming(true)}
       onRename={(typed) => {
-        onEndRename();
+        setRenaming(false);
         renameSet(set, typed);
       }}
-      onLeaveName={onEndRename}
+      onLeaveName={() => setRenaming(false)}
       onFavorite={() => sendCommand('setFavorite', { setId: id })}
       onCopy={() => sendCommand('copySet', { setId: id })}
       onExport={() => exportSet(set)}
