@@ -34,7 +34,7 @@ export const DEVICES: Readonly<Record<string, { label: string; form?: DeviceForm
   },
   switchbot: { label: 'SwitchBot' },
   pavlok: { label: 'Pavlok' },
-  gtav: { label: 'GTA V' },
+  gtav: { label: 'gtav' },
 };
 
 export function formOf(device: string): DeviceForm | null {
