@@ -19,11 +19,13 @@ const NAMES: Readonly<Record<MetricId, string>> = {
 
 interface MetricsProps {
   settings: OverlaySettings;
+  /** Other pages keep their looks elsewhere. */
+  onChange?(fields: Pick<OverlaySettings, 'smartbarItems'>): unknown;
 }
 
-function metricsOf(settings: OverlaySettings) {
+function metricsOf({ settings, onChange = changeSettings }: MetricsProps) {
   const shown = resolveSmartbarItems(settings);
-  const arrange = (smartbarItems: readonly MetricId[]) => changeSettings({ smartbarItems });
+  const arrange = (smartbarItems: readonly MetricId[]) => onChange({ smartbarItems });
   return {
     shown,
     missing: (Object.keys(NAMES) as MetricId[]).filter((id) => !shown.includes(id)),
@@ -33,8 +35,8 @@ function metricsOf(settings: OverlaySettings) {
   };
 }
 
-export function MetricList({ settings }: MetricsProps) {
-  const { shown, missing, arrange, add, remove } = metricsOf(settings);
+export function MetricList(props: MetricsProps) {
+  const { shown, missing, arrange, add, remove } = metricsOf(props);
   return (
     <div class="setting-fields">
       <h4>表示する指標（ドラッグで並べ替え）</h4>
@@ -65,8 +67,8 @@ export function MetricList({ settings }: MetricsProps) {
 }
 
 /** Each below its number in the bar. */
-export function MetricStrip({ settings }: MetricsProps) {
-  const { shown, missing, arrange, add, remove } = metricsOf(settings);
+export function MetricStrip(props: MetricsProps) {
+  const { shown, missing, arrange, add, remove } = metricsOf(props);
   return (
     <div class="metric-strip">
       <DragList

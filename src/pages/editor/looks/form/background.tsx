@@ -5,26 +5,25 @@ import { changeSettings, openedSettings } from '../settings.ts';
 
 const FAILED = 'アップロードに失敗しました';
 
+interface BackgroundPictureProps {
+  url: string | null;
+  /** Other pages keep the file elsewhere. Answers why it failed, or nothing. */
+  onChoose?(file: File): Promise<string>;
+  onRemove?(): unknown;
+}
+
 /** The picture behind the gift list. */
-export function BackgroundPicture({ url }: { url: string | null }) {
+export function BackgroundPicture({ url, onChoose = showPicture, onRemove = removePicture }: BackgroundPictureProps) {
   const [sending, setSending] = useState('');
   const [failure, setFailure] = useState('');
 
   const upload = async () => {
     const file = await chooseFile('image/png,image/jpeg,image/webp');
     if (!file) return;
-    const record = openedSettings.peek();
     setFailure('');
     setSending(file.name);
-    const answer = await uploadImage(file, 'background');
+    setFailure(await onChoose(file));
     setSending('');
-    if (!answer.ok || !answer.data.url) {
-      setFailure(answer.message || FAILED);
-    } else if (openedSettings.peek() === record) {
-      changeSettings({ bgUrl: answer.data.url, bgType: 'image', bgEnabled: true });
-    } else {
-      pcToast('背景は変わっていません。ほかのプロファイルが開かれたため、もう一度選んでください');
-    }
   };
 
   const name = sending || url?.split('/').at(-1);
@@ -51,14 +50,26 @@ export function BackgroundPicture({ url }: { url: string | null }) {
         </p>
       )}
       {url && (
-        <Button
-          kind="quiet"
-          icon="trash"
-          onPress={() => changeSettings({ bgUrl: null, bgType: 'image', bgEnabled: false })}
-        >
+        <Button kind="quiet" icon="trash" onPress={onRemove}>
           背景を削除
         </Button>
       )}
     </div>
   );
+}
+
+async function showPicture(file: File): Promise<string> {
+  const record = openedSettings.peek();
+  const answer = await uploadImage(file, 'background');
+  if (!answer.ok || !answer.data.url) return answer.message || FAILED;
+  if (openedSettings.peek() === record) {
+    changeSettings({ bgUrl: answer.data.url, bgType: 'image', bgEnabled: true });
+  } else {
+    pcToast('背景は変わっていません。ほかのプロファイルが開かれたため、もう一度選んでください');
+  }
+  return '';
+}
+
+function removePicture() {
+  changeSettings({ bgUrl: null, bgType: 'image', bgEnabled: false });
 }
