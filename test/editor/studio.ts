@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import type { Router } from 'express';
-import type { Locator, Page } from 'playwright-core';
+import type { FileChooser, Locator, Page } from 'playwright-core';
 import type { PracticeSwitchbot } from '../../practice/room/switchbot.ts';
 import { earlierEvenings } from '../../practice/site/data/earlier-evenings.ts';
 import type { StreamerData } from '../../practice/site/data/streamer-data.ts';
@@ -84,7 +84,7 @@ export const hands = (page: Page) => {
     press: (name: string) => press(page, name),
     onCard: (name: string, button: string) => press(card(name), button),
     /** `open` presses what lets a file be chosen. */
-    async chooseFile(open: () => Promise<unknown>, file: { name: string; mimeType: string; buffer: Buffer }) {
+    async chooseFile(open: () => Promise<unknown>, file: Parameters<FileChooser['setFiles']>[0]) {
       const chooser = page.waitForEvent('filechooser');
       await open();
       await (await chooser).setFiles(file);

@@ -1,5 +1,6 @@
 /** The streamer's first editor: one page for the live, the sets, their rules and their looks. */
 import { render } from 'preact';
+import { followCounters } from '../editor/counters/index.ts';
 import { onServerEvent, sendCommand } from '../editor/frame/server-events.ts';
 import { loadGifts } from '../editor/gifts/index.ts';
 import { markRunningGames } from '../editor/live/running-games.ts';
@@ -92,6 +93,7 @@ startReadyMade();
 followLooks();
 followRelay();
 followRankings();
+followCounters();
 followUpdates();
 followImports();
 markRunningGames(() => (currentSet.value ? [] : (streamerData.value?.sets ?? [])), '');

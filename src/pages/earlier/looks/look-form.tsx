@@ -1,10 +1,13 @@
 import type { OverlaySettings } from '../../../rules/overlay/overlay-settings.ts';
+import { BackgroundPicture } from '../../editor/looks/form/background.tsx';
 import { FormSection } from '../../editor/looks/form/form-section.tsx';
 import { SettingFields } from '../../editor/looks/form/setting-fields.tsx';
-import type { SavedRecord } from '../../editor/saving/saved-record.ts';
+import { MetricList } from '../../editor/looks/metrics.tsx';
 import { Empty, Failed, Fold, Reading, SaveState } from '../../editor/ui/index.ts';
+import { removeBackground, uploadBackground } from './background.ts';
 import { BACKGROUND, BASICS, DETAILS, LAYOUTS, SMART_BAR, WINS } from './form-rows.ts';
-import { looksState, openedLook, readLooks } from './looks.ts';
+import { looksState, type OpenedLook, openedLook, readLooks } from './looks.ts';
+import { arrangeMetrics } from './smart-bar.tsx';
 
 const TITLES = { 'gift-list': 'ギフト一覧設定', 'smart-bar': 'スマートバー設定' };
 export type FormOf = keyof typeof TITLES;
@@ -22,7 +25,7 @@ export function LookForm({ of, onClose }: LookFormProps) {
   const look = openedLook.value;
   return (
     <FormSection title={TITLES[of]} onClose={onClose} actions={look && <SaveState state={look.record.state.value} />}>
-      {look ? <Fields key={look.id} of={of} record={look.record} /> : <NoLook />}
+      {look ? <Fields key={look.id} of={of} look={look} /> : <NoLook />}
     </FormSection>
   );
 }
@@ -34,7 +37,8 @@ function NoLook() {
   return <Empty icon="desktop" text="プロファイルがありません。追加すると、ここで見た目を変えられます。" />;
 }
 
-function Fields({ of, record }: Pick<LookFormProps, 'of'> & { record: SavedRecord<OverlaySettings> }) {
+function Fields({ of, look }: Pick<LookFormProps, 'of'> & { look: OpenedLook }) {
+  const { record } = look;
   const stored = record.value.value;
   if (!stored) return <Reading />;
   // A layout of the other editor shows as a list here, and becomes one with the first change.
@@ -47,7 +51,10 @@ function Fields({ of, record }: Pick<LookFormProps, 'of'> & { record: SavedRecor
     return (
       <div class="settings-columns">
         <SettingFields column={SMART_BAR} {...shared} />
-        <SettingFields column={WINS} {...shared} />
+        <div class="setting-fields">
+          <SettingFields column={WINS} {...shared} />
+          <MetricList settings={settings} onChange={(fields) => arrangeMetrics(look, fields)} />
+        </div>
       </div>
     );
   }
@@ -67,9 +74,17 @@ function Fields({ of, record }: Pick<LookFormProps, 'of'> & { record: SavedRecor
         }}
       >
         <div class="settings-columns">
-          {[...DETAILS, BACKGROUND].map((column) => (
+          {DETAILS.map((column) => (
             <SettingFields key={column.title} column={column} {...shared} />
           ))}
+          <div class="setting-fields">
+            <SettingFields column={BACKGROUND} {...shared} />
+            <BackgroundPicture
+              url={settings.bgUrl}
+              onChoose={(file) => uploadBackground(look, file)}
+              onRemove={() => removeBackground(look)}
+            />
+          </div>
         </div>
       </Fold>
     </>

@@ -6,7 +6,8 @@ import { Button } from '../../editor/ui/index.ts';
 import { RelayState } from '../overlays/relay.tsx';
 import { type FormOf, LookForm } from './look-form.tsx';
 import { LookList } from './look-list.tsx';
-import { openedLook } from './looks.ts';
+import { lookNews, openedLook } from './looks.ts';
+import { Counters, SmartBar } from './smart-bar.tsx';
 
 /** What the open set puts on stream, and how it looks. */
 export function LooksPanel({ set }: { set: ActionSet }) {
@@ -15,9 +16,11 @@ export function LooksPanel({ set }: { set: ActionSet }) {
     <section class={`overlays ${form ? `overlays-${form}` : ''}`}>
       <div class="overlays-main">
         <GiftList set={set} onSettings={() => setForm('gift-list')} />
+        <SmartBar setId={set.id} onSettings={() => setForm('smart-bar')} />
       </div>
       <div class="overlays-side">
         <LookList />
+        <Counters />
       </div>
       {form && <LookForm of={form} onClose={() => setForm(null)} />}
     </section>
@@ -26,14 +29,12 @@ export function LooksPanel({ set }: { set: ActionSet }) {
 
 function GiftList({ set, onSettings }: { set: ActionSet; onSettings(): unknown }) {
   const look = openedLook.value;
-  const settings = look?.record.value.value;
-  const lookNews = useMemo(() => settings && { type: 'plumivo-overlay-settings', settings }, [settings]);
   // Each push may bring other rules. A fresh preview shows what the overlays show.
   const first = useRef(set).current;
   const ruleNews = useMemo(() => (set === first ? null : { type: 'plumivo-overlay-refresh' }), [set, first]);
   const { width, height, page, frame } = useGiftListFrame({
     src: look ? `/overlay?profileId=${look.id}&setId=${set.id}` : '',
-    news: [lookNews ?? null, ruleNews],
+    news: [lookNews.value, ruleNews],
   });
   return (
     <section class={`overlay ${width < height ? 'overlay-portrait' : ''}`}>

@@ -28,7 +28,7 @@ const list: Store<Looks> = createStore<Looks>(async (setId) => {
 }, readLooks);
 export const { value: looks, state: looksState } = list;
 
-interface OpenedLook {
+export interface OpenedLook {
   id: number;
   record: SavedRecord<OverlaySettings>;
 }
@@ -41,6 +41,11 @@ const chosen = signal<OpenedLook | null>(null);
 export const openedLook: ReadonlySignal<OpenedLook | null> = computed(() =>
   list.value.value?.profiles.some(({ id }) => id === chosen.value?.id) ? chosen.value : null,
 );
+/** For the previews, which follow each movement. */
+export const lookNews = computed(() => {
+  const settings = openedLook.value?.record.value.value;
+  return settings ? { type: 'plumivo-overlay-settings', settings } : null;
+});
 
 export function followLooks(): void {
   const setId = computed(() => currentSet.value?.id);

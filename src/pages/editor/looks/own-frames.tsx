@@ -30,15 +30,15 @@ export function useGiftListFrame({ src = giftListAddress.value, news = giftListN
   return { width, height, page, frame };
 }
 
-export function useSmartBarFrame() {
+export function useSmartBarFrame({ src = smartBarAddress.value, news = smartBarNews.value }: FrameSource = {}) {
   const [height, setHeight] = useState(150);
   const frame = (
     <FrameBox
       title="スマートバー"
-      src={smartBarAddress.value}
+      src={src}
       width={WIDTH}
       height={height}
-      news={smartBarNews.value}
+      news={news}
       onMessage={({ type, h }) => {
         if (type === 'plumivo-natural-size') setHeight(Number(h));
       }}
