@@ -146,6 +146,12 @@ test('a part is where it was put after a reload, and a ranking gets onto the str
   await page.getByRole('button', { name: 'マイ画面に配置' }).waitFor();
   expect(await news()).toContain('マイ画面（枠3）には配置されていません');
 
+  await page.route('**/api/overlay/my-screen', (route) => route.fulfill({ status: 500, json: {} }), { times: 1 });
+  await press('マイ画面に配置');
+  await expect.poll(news).toContain('マイ画面の配置を保存できませんでした');
+  await page.getByRole('button', { name: 'マイ画面に配置' }).waitFor();
+  expect(await part('rankLike', 2)).toBeUndefined();
+
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write', 'local-network-access']);
   await press('URLをコピー');
   await page.getByRole('button', { name: 'コピー済' }).waitFor();

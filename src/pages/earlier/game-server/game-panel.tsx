@@ -1,6 +1,6 @@
 import { chat } from '../../editor/minecraft/chat.ts';
 import { ChatSettingsFields } from '../../editor/minecraft/chat-settings.tsx';
-import { GameButton, LAMPS } from '../../editor/minecraft/game-panel.tsx';
+import { GameAddress, GameButton, LAMPS } from '../../editor/minecraft/game-panel.tsx';
 import { downloadPercent, gameServer, gameStatus } from '../../editor/minecraft/game-server.ts';
 import { InGameSettings } from '../../editor/minecraft/in-game-settings.tsx';
 import { Fold, Panel, Progress } from '../../editor/ui/index.ts';
@@ -16,6 +16,7 @@ export function GamePanel({ setId }: { setId: number }) {
       lamp={{ ...lamp, word: gameServer.value.value?.phase ?? lamp.word }}
       action={<GameButton status={status} onStart={() => startInPlace(setId)} />}
     >
+      <GameAddress />
       <div class="game-folds">
         <Fold title="ゲーム内設定" startsOpen>
           <InGameSettings />

@@ -43,10 +43,7 @@ export function GamePanel() {
           <EmojiText text={startFailure.value} />
         </p>
       )}
-      <div class="game-address">
-        <CopyField label="サーバーアドレス" value="localhost" />
-        <p class="game-note">※Minecraftの「サーバーアドレス」欄に貼り付けてください</p>
-      </div>
+      <GameAddress />
       <div class="game-folds">
         <Fold title="ゲーム内設定" startsOpen>
           <InGameSettings />
@@ -102,4 +99,14 @@ function PluginCount() {
   const plugins = ownPlugins.value.value?.plugins ?? [];
   if (plugins.some(({ bad }) => bad)) return <Unloaded />;
   return plugins.length > 0 ? plugins.length : null;
+}
+
+/** Where the streamer's own game finds it. */
+export function GameAddress() {
+  return (
+    <div class="game-address">
+      <CopyField label="サーバーアドレス" value="localhost" />
+      <p class="game-note">※Minecraftの「サーバーアドレス」欄に貼り付けてください</p>
+    </div>
+  );
 }

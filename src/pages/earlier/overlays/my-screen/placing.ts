@@ -33,8 +33,11 @@ export async function togglePlaced(kind: string): Promise<void> {
   if (wasPlaced && !(await isSure(place, kind))) return;
   // What was moved just before is a step of its own.
   void record.flush();
+  const former = record.value.value?.[`part ${kind}`];
   record.change({ [`part ${kind}`]: wasPlaced ? undefined : newPart(kind) });
   if (await record.flush()) addNotice(`${place}${wasPlaced ? 'から外しました' : 'に配置しました'}`, 5000);
+  // The card says what is on stream.
+  else record.change({ [`part ${kind}`]: former }, { isStep: false });
 }
 
 function isSure(place: string, kind: string): Promise<boolean> {
