@@ -137,6 +137,8 @@ test('the accounts’ rules are made, changed, put in order and run, and a secon
   await page.getByText('エラーが発生しました').waitFor();
   expect(await page.getByLabel('ログイン名 *').inputValue()).toBe('jiro');
 
+  // Whatever the page asks for first would sign it in again.
+  await page.route('**/api/**', (route) => route.abort());
   await page.context().clearCookies();
   await page.reload();
   await page.waitForURL(`${program.practice.url}/`);
