@@ -47,7 +47,7 @@ async function listen(page: Page): Promise<() => Promise<number[]>> {
   return () => inPage(page, 'tones');
 }
 
-test('a live that ends by itself is heard once, and one that the streamer stops isn’t', async () => {
+test('a live that ends by itself or with the program is heard once, and one that the streamer stops isn’t', async () => {
   const { tiktok } = program.practice;
   const { page, press, openSet, goBack, card, title } = await openPage();
   const tones = await listen(page);
@@ -55,6 +55,8 @@ test('a live that ends by itself is heard once, and one that the streamer stops 
 
   await press('接続');
   await page.getByRole('button', { name: '停止' }).waitFor();
+  // Another site that can't be connected doesn't end it.
+  await page.request.post(`${program.practice.url}/api/live/connect`, { data: { platform: 'kick' } });
   await goBack();
   await expect.poll(title).not.toBe(SET);
   expect(await header.innerText()).toContain(`集計対象: ${SET}`);
@@ -72,6 +74,13 @@ test('a live that ends by itself is heard once, and one that the streamer stops 
   await press('停止');
   await page.getByRole('button', { name: '接続', exact: true }).waitFor();
   expect([await page.getByRole('alert').count(), (await tones()).length]).toEqual([0, 6]);
+
+  await press('接続');
+  await page.getByRole('button', { name: '停止' }).waitFor();
+  await program.practice.crashServer();
+  await program.practice.startServer();
+  await page.getByRole('alert').filter({ hasText: 'TikTok接続が切断されました' }).waitFor();
+  expect(await tones()).toHaveLength(12);
 });
 
 const storedNames = async () => (await fetch(`${program.practice.url}/api/streamer/profile`)).json();
