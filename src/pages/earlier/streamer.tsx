@@ -12,6 +12,7 @@ import { ShareCodeWindows } from '../editor/sets/share-code-windows.tsx';
 import { downloadedUpdate, followUpdates, UpdateBar } from '../editor/updates/index.tsx';
 import { AccountButton } from './account/account-button.tsx';
 import { followAccount } from './account/profile.ts';
+import { RealPane } from './account/real-pane.tsx';
 import { ReportWindow } from './account/report-window.tsx';
 import { followGames } from './game-server/game-server.ts';
 import { ConnectControl } from './live/connect-control.tsx';
@@ -53,7 +54,7 @@ function StreamerPage() {
           </>
         }
         side={<ReadyMadeSide />}
-        panes={{ overlay: <OverlayPane />, game: <GamePane />, real: null }}
+        panes={{ overlay: <OverlayPane />, game: <GamePane />, real: <RealPane /> }}
       >
         <ConnectControl />
         <AccountButton />
