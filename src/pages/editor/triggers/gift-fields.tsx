@@ -1,3 +1,5 @@
+import { useRef } from 'preact/hooks';
+import type { PickerGift } from '../../../rules/editor/rules.ts';
 import type { CoinSource } from '../../../rules/matching/trigger-match.ts';
 import { textOf } from '../../../rules/text.ts';
 import { boot } from '../boot.ts';
@@ -37,10 +39,13 @@ function OneGift({ draft: { picked, stored }, onChange, offered }: TriggerFormPr
   const name = picked?.name ?? textOf(stored.data.giftName ?? '');
   const gift = picked ?? (name ? findGift(knownGifts.value, stored.data) : null);
   const nameGift = offered?.giftNamed;
+  const lastChosen = useRef<PickerGift | null>(null);
   const choose = async () => {
     const chosenId = offered && (picked ? picked.id : stored.data.giftId);
     const chosen = await chooseGift({ chosen: name, chosenId, isForTrigger: true });
-    if (chosen) onChange({ picked: chosen });
+    if (!chosen) return;
+    lastChosen.current = chosen;
+    onChange({ picked: chosen });
   };
   return (
     <div class="field">
@@ -54,7 +59,7 @@ function OneGift({ draft: { picked, stored }, onChange, offered }: TriggerFormPr
               label="ギフト名"
               placeholder="例: Rose"
               value={name}
-              onChange={(typed) => onChange({ picked: nameGift(typed, stored) })}
+              onChange={(typed) => onChange({ picked: nameGift(typed, stored, lastChosen.current) })}
             />
             {gift?.coins != null && <span>{giftPrice(gift)}</span>}
           </>

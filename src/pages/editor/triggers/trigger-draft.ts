@@ -50,8 +50,8 @@ export interface OfferedTriggers {
   kinds: readonly TriggerType[];
   /** Without any, a rule answers a gift and no amount. */
   coinModes: readonly TriggerDraft['coinMode'][];
-  /** Where a gift's name can be typed, too. Null: it is the stored one. */
-  giftNamed?(typed: string, stored: Trigger): PickerGift | null;
+  /** Where a gift's name can be typed, too. `chosen`: the last one from the window. Null: it is the stored one. */
+  giftNamed?(typed: string, stored: Trigger, chosen: PickerGift | null): PickerGift | null;
 }
 
 export function openTrigger(stored: Trigger): TriggerDraft {

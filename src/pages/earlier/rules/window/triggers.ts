@@ -9,8 +9,10 @@ import { parseNumber } from '../../../editor/ui/index.ts';
 export const OFFERED = {
   kinds: ['gift', 'like', 'follow', 'chat', 'custom'],
   coinModes: ['unit_range', 'cumulative_all'],
-  giftNamed(typed, { data }) {
+  giftNamed(typed, { data }, chosen) {
     const name = normalizeGiftName(typed);
+    // Another gift may have the same name, and another price.
+    if (chosen && name === normalizeGiftName(chosen.name)) return chosen;
     if (name === normalizeGiftName(data.giftName)) return null;
     const gift = findGift(knownGifts.peek(), { giftName: name });
     // Without an id the rule answers the name.
