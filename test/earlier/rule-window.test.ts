@@ -55,7 +55,7 @@ async function storedRules(other: Socket, setId: number): Promise<readonly Actio
 test('a rule is made with a gift and what it does, and a save of an empty one asks first', async () => {
   const { dialog, press, question, page, ...editor } = await openRules('作る');
   await editor.addRule();
-  await editor.nameField.fill('鶴\n二行目');
+  await editor.nameField.fill('鶴\n二行\n目');
   await press('保存');
   expect(await question.innerText()).toContain('ギフトもコマンドも設定されていません');
   await question.getByRole('button', { name: 'キャンセル' }).click();

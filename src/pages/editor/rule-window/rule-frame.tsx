@@ -13,12 +13,14 @@ interface RuleFrameProps {
   offered?: OfferedTriggers | undefined;
   /** The page keeps no notes on its rules. */
   withoutNotes?: boolean;
+  /** How a name of more than two lines is put right, where the rest of it isn't dropped. */
+  tidyName?: ((name: string) => string) | undefined;
   /** What the rule then does. */
   beside: ComponentChildren;
 }
 
 /** The window around a rule, with all that is said of every rule: its name, what sets it off, its picture. */
-export function RuleFrame({ editing, offered, withoutNotes = false, beside }: RuleFrameProps) {
+export function RuleFrame({ editing, offered, withoutNotes = false, tidyName, beside }: RuleFrameProps) {
   const { value: state } = editing.state;
   const isNew = usePart(editing, ({ rule }) => rule === null);
   const cause = useRef<HTMLDivElement>(null);
@@ -46,7 +48,7 @@ export function RuleFrame({ editing, offered, withoutNotes = false, beside }: Ru
       }
     >
       <div ref={cause} class="draft-cause">
-        <Name editing={editing} />
+        <Name editing={editing} tidyName={tidyName} />
         {!withoutNotes && <Notes editing={editing} />}
         <Trigger editing={editing} offered={offered} />
         <RulePicture editing={editing} />
@@ -71,13 +73,13 @@ export function usePart<Part>({ draft }: Pick<RuleFields, 'draft'>, partOf: (dra
   return useComputed(() => partOf(draft.value)).value;
 }
 
-function Name({ editing }: HalfProps) {
+function Name({ editing, tidyName }: HalfProps & Pick<RuleFrameProps, 'tidyName'>) {
   const name = usePart(editing, (draft) => draft.name);
   return (
     <div class="draft-name">
       <TextField
         multiline
-        maxLines={2}
+        {...(tidyName ? { tidy: tidyName } : { maxLines: 2 })}
         startsFocused={editing.draft.peek().rule === null}
         label="アクション名"
         placeholder="例: Roseプレゼント"
@@ -117,13 +119,18 @@ const MOST_SECONDS = 86_400;
 /** Stays as it was when the next rule is opened. */
 let isTimingOpen = false;
 
-/** `children`: what else a page sets there. */
-export function Timing({ editing, children }: HalfProps & { children?: ComponentChildren }) {
+interface TimingProps extends HalfProps {
+  startsOpen?: boolean;
+  /** What else a page sets there. */
+  children?: ComponentChildren;
+}
+
+export function Timing({ editing, startsOpen = isTimingOpen, children }: TimingProps) {
   const { repeatCount, delayMs, intervalMs } = editing.draft.value;
   return (
     <Fold
       title="詳細設定（繰り返し・タイミング）"
-      startsOpen={isTimingOpen}
+      startsOpen={startsOpen}
       onToggle={(isOpen) => {
         isTimingOpen = isOpen;
       }}

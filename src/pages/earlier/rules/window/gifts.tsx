@@ -7,7 +7,7 @@ const ROUTE = '/api/gift-region';
 
 /** Is drawn once in the page. The region of its gifts is kept by the server, for whoever else shows gifts. */
 export function RuleGifts() {
-  return <GiftWindow load={bringUp} keepRegion={keepRegion} />;
+  return <GiftWindow load={bringUp} keepRegion={keepRegion} restMs={30_000} />;
 }
 
 /** What is there already shows meanwhile. */

@@ -29,7 +29,13 @@ function Opening({ opened }: { opened: OpenedRule }) {
 
 function OpenRuleWindow({ opened }: { opened: OpenedRule }) {
   const editing = useMemo(() => editRule(opened), [opened]);
-  return <RuleFrame editing={editing} offered={OFFERED} beside={<Effect editing={editing} />} />;
+  return <RuleFrame editing={editing} offered={OFFERED} tidyName={onTwoLines} beside={<Effect editing={editing} />} />;
+}
+
+/** What stands on further lines goes on in the second. */
+function onTwoLines(name: string): string {
+  const [first, ...rest] = name.split('\n');
+  return rest.length > 0 ? `${first}\n${rest.join('')}` : name;
 }
 
 const DEVICE_OPTIONS = Object.entries(DEVICES).map(([value, { label }]) => ({ value, label }));
@@ -51,7 +57,7 @@ function Effect({ editing }: { editing: Editing }) {
       ) : (
         <p class="field-note">このデバイスの設定は、ここではまだできません。</p>
       )}
-      <Timing editing={editing} />
+      <Timing editing={editing} startsOpen={false} />
       {device === 'minecraft' && <InGame editing={editing} />}
     </>
   );

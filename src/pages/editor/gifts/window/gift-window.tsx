@@ -1,4 +1,4 @@
-import { useComputed } from '@preact/signals';
+import { signal, useComputed } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import type { PickerGift } from '../../../../rules/editor/rules.ts';
 import { boot } from '../../boot.ts';
@@ -17,6 +17,8 @@ interface GiftWindowProps {
   keepRegion?(region: string): unknown;
   /** The list is shown as it is, with this below it: no region is chosen, and nothing fetched anew. */
   note?: string;
+  /** How long a list that was fetched anew can't be fetched again. */
+  restMs?: number;
 }
 
 /** Is drawn once in the page, and shows while somebody asks for a gift. */
@@ -35,6 +37,7 @@ function GiftChoice({
   load = loadGifts,
   keepRegion = setGiftRegion,
   note,
+  restMs = 0,
 }: GiftWish & GiftWindowProps) {
   const [search, setSearch] = useState('');
   const { value: tab } = giftTab;
@@ -76,7 +79,7 @@ function GiftChoice({
               ]}
               onChange={(chosen) => showRegion(chosen, keepRegion)}
             />
-            <RefreshButton />
+            <RefreshButton restMs={restMs} />
           </>
         )}
       </div>
@@ -137,16 +140,30 @@ function Platforms() {
   );
 }
 
-function RefreshButton() {
+/** Also while the window is closed. */
+const isResting = signal(false);
+
+function RefreshButton({ restMs }: { restMs: number }) {
   const [isBusy, setBusy] = useState(false);
   const refresh = async () => {
     setBusy(true);
     const isRead = await refreshGifts();
     setBusy(false);
     pcToast(isRead ? '更新しました' : '更新できませんでした（通信エラー）');
+    if (!isRead || restMs === 0) return;
+    isResting.value = true;
+    setTimeout(() => {
+      isResting.value = false;
+    }, restMs);
   };
   return (
-    <Button icon="reload" title="世界のギフト一覧を今すぐ更新" busy={isBusy} onPress={refresh}>
+    <Button
+      icon="reload"
+      title="世界のギフト一覧を今すぐ更新"
+      busy={isBusy}
+      disabled={isResting.value}
+      onPress={refresh}
+    >
       更新
     </Button>
   );
