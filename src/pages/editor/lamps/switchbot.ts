@@ -74,10 +74,14 @@ export function readSwitchbot(): void {
   }
 }
 
+/** All kinds of devices that rules can move. */
+export const sbKinds = computed(() => kinds.value.value ?? []);
+export const sbScenesState = scenes.state;
+
 const FREEFORM: SwitchbotKind = { key: '', label: '', match: [], commands: [], freeform: true };
 
 export function matchSbCatalog(deviceType: string): SwitchbotKind {
-  const all = kinds.value.value ?? [];
+  const all = sbKinds.value;
   return (
     all.find(({ match }) => match.some((word) => deviceType.includes(word))) ??
     all.find(({ freeform }) => freeform) ??

@@ -4,6 +4,8 @@ import { isKeyOf } from '../../../../rules/values.ts';
 import type { StepKind } from '../../../editor/steps/step-kind.ts';
 import { AddMinecraft, minecraftKind } from './minecraft-form.tsx';
 import { isIdle, minecraftBody } from './minecraft-steps.ts';
+import { AddSwitchbot, switchbotKind } from './switchbot-form.tsx';
+import { switchbotBody } from './switchbot-steps.ts';
 
 /** What can run a rule that is made here, and the steps that it knows. */
 export interface DeviceForm {
@@ -32,7 +34,10 @@ export const DEVICES: Readonly<Record<string, { label: string; form?: DeviceForm
     label: 'Minecraft',
     form: { kindOf: minecraftKind, Add: AddMinecraft, bodyOf: minecraftBody, isIdle },
   },
-  switchbot: { label: 'SwitchBot' },
+  switchbot: {
+    label: 'SwitchBot',
+    form: { kindOf: switchbotKind, Add: AddSwitchbot, bodyOf: switchbotBody, isIdle: () => false },
+  },
   pavlok: { label: 'Pavlok' },
   gtav: { label: 'gtav' },
 };

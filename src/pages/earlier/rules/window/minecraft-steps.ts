@@ -7,11 +7,9 @@ import type { StepsBody } from './devices.ts';
 
 /** Each kind of step as it is saved. Null: it would do nothing. Fields that this page doesn't know stay. */
 const SAVED: Readonly<Record<string, (step: Step) => Step | null>> = {
-  command({ repeat, stepIntervalMs: pause, ...step }) {
+  command(step) {
     const command = textOf(step.command ?? '').trim();
-    if (!command) return null;
-    const [count, pauseMs] = [stepRepeat({ repeat }), stepIntervalMs({ stepIntervalMs: pause })];
-    return { ...step, command, ...(count > 1 && { repeat: count }), ...(pauseMs > 0 && { stepIntervalMs: pauseMs }) };
+    return command ? repeated({ ...step, command }) : null;
   },
   wait: (step) => ({ ...step, sec: clamp(numberOr(step.sec, 1), 0.1, 3600) }),
   goal: counter,
@@ -29,6 +27,12 @@ const SAVED: Readonly<Record<string, (step: Step) => Step | null>> = {
   }),
 };
 
+/** Once, and without a pause, goes without saying. */
+export function repeated({ repeat, stepIntervalMs: pause, ...step }: Step): Step {
+  const [count, pauseMs] = [stepRepeat({ repeat }), stepIntervalMs({ stepIntervalMs: pause })];
+  return { ...step, ...(count > 1 && { repeat: count }), ...(pauseMs > 0 && { stepIntervalMs: pauseMs }) };
+}
+
 /** One that sets its counter has no change to add. */
 function counter(step: Step): Step | null {
   if (step.mode === 'set') return step;
@@ -36,7 +40,7 @@ function counter(step: Step): Step | null {
   return delta === 0 ? null : { ...step, delta };
 }
 
-function whole(value: unknown, otherwise: number): number {
+export function whole(value: unknown, otherwise: number): number {
   return Math.trunc(numberOr(value, otherwise));
 }
 

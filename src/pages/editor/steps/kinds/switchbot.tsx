@@ -1,5 +1,5 @@
 import { useEffect } from 'preact/hooks';
-import type { SwitchbotCommand } from '../../../../rules/devices/device-records.ts';
+import type { SwitchbotCommand, SwitchbotDevice } from '../../../../rules/devices/device-records.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { clamp } from '../../../../rules/values.ts';
 import { matchSbCatalog, readSwitchbot, sbDevices, sbProblem, sbScenes } from '../../lamps/index.ts';
@@ -31,16 +31,25 @@ export const switchbot = {
   },
   repeats: REPEATS,
   note: () => sbProblem.value,
-  Fields(props) {
-    useEffect(readSwitchbot, []);
-    return (
-      <>
-        <DeviceField {...props} />
-        <CommandField {...props} />
-      </>
-    );
-  },
+  Fields: SwitchbotFields,
 } satisfies StepKind;
+
+export type DeviceOptions = Parameters<typeof Select<string>>[0]['options'];
+
+interface SwitchbotFieldsProps extends StepProps {
+  /** What can be chosen of these devices. */
+  optionsOf?: typeof deviceOptions;
+}
+
+export function SwitchbotFields(props: SwitchbotFieldsProps) {
+  useEffect(readSwitchbot, []);
+  return (
+    <>
+      <DeviceField {...props} />
+      <CommandField {...props} />
+    </>
+  );
+}
 
 /** Several devices at once, as the streamer has put them together in SwitchBot's own app. */
 export const switchbotScene = {
@@ -81,32 +90,35 @@ export const switchbotScene = {
 } satisfies StepKind;
 
 /** What the account has no more, or can't be asked for now. It stays until something else is chosen. */
-function savedOption(id: string, name: string, offered: readonly string[]) {
+export function savedOption(id: string, name: string, offered: readonly string[]) {
   return id && !offered.includes(id) ? [{ value: id, label: `保存済み: ${name}` }] : [];
 }
 
-function DeviceField({ step, onChange }: StepProps) {
-  const devices = sbDevices.value;
+function deviceOptions(step: StepProps['step'], devices: readonly SwitchbotDevice[]): DeviceOptions {
   const deviceId = text(step.deviceId);
+  return [
+    ...savedOption(
+      deviceId,
+      deviceId,
+      devices.map((device) => device.deviceId),
+    ),
+    ...devices.map((device) => ({
+      value: device.deviceId,
+      label: `${device.deviceName || UNNAMED} (${device.deviceType || '?'})`,
+      isName: device.deviceName !== '',
+    })),
+  ];
+}
+
+function DeviceField({ step, onChange, optionsOf = deviceOptions }: SwitchbotFieldsProps) {
+  const devices = sbDevices.value;
   return (
     <Select
       bare
       dense
       label="機器"
-      value={deviceId}
-      options={[
-        { value: '', label: '（機器を選択）' },
-        ...savedOption(
-          deviceId,
-          deviceId,
-          devices.map((device) => device.deviceId),
-        ),
-        ...devices.map((device) => ({
-          value: device.deviceId,
-          label: `${device.deviceName || UNNAMED} (${device.deviceType || '?'})`,
-          isName: device.deviceName !== '',
-        })),
-      ]}
+      value={text(step.deviceId)}
+      options={[{ value: '', label: '（機器を選択）' }, ...optionsOf(step, devices)]}
       onChange={(id) => onChange(withDevice(step, id, devices.find((device) => device.deviceId === id)?.deviceType))}
     />
   );
