@@ -118,3 +118,83 @@ test('a rule gets a sound from a list, an address or a file, and one that comes 
   await expect.poll(() => stored('鐘')?.audio).toEqual({ ...kept, name: 'Gong' });
   expect(stored('笛')?.audio).toBeNull();
 });
+
+test('a rule moves the lamps of the room, and keeps those that can’t be asked for now', async () => {
+  const { switchbot } = program.practice.room;
+  const { own, press, card, onCard, window, stored } = await openRules('部屋を動かす', ['暗くなる']);
+  const editRule = () => card('暗くなる').getByRole('heading').click();
+  await editRule();
+  await press('SwitchBot');
+  await press('操作');
+  await window.getByText('トークンと秘密鍵を先に保存してください（保存済みの機器は保持されます）').waitFor();
+  await press('キャンセル');
+
+  await own.ask('switchbot/config', switchbot.keys);
+  await editRule();
+  await press('SwitchBot');
+  await press('操作');
+  await window.getByLabel('機器').selectOption({ label: '机のライト (Color Bulb)' });
+  await window.getByLabel('動作').selectOption({ label: '明るさ' });
+  await window.getByLabel('明るさ').fill('20');
+  await press('シーン');
+  await window.getByLabel('シーン').selectOption({ label: '停電' });
+  await press('ON→待機→OFF');
+  const unowned = await window.locator('optgroup[label^="未所持"]').first().locator('option').allTextContents();
+  expect(unowned).toContain('（未所持）Curtain');
+  expect(unowned).not.toContain('（未所持）Color Bulb');
+  await press('保存');
+  const order = { type: 'command', deviceId: 'E8A1', deviceType: 'Color Bulb', parameter: null };
+  const steps = [
+    { ...order, command: 'setBrightness', parameter: '20' },
+    { type: 'scene', sceneId: 'S1', sceneName: '停電' },
+    { ...order, command: 'turnOn' },
+    { type: 'wait', sec: 3 },
+    { ...order, command: 'turnOff' },
+  ];
+  await expect.poll(() => stored('暗くなる')).toMatchObject({ device: 'switchbot', commands: [], steps });
+  await onCard('暗くなる', '実行');
+  const done = () => switchbot.done.filter(({ deviceId }) => deviceId === 'E8A1').map(({ command }) => command);
+  await expect.poll(done, { timeout: 20_000 }).toEqual(['setBrightness', 'turnOff', 'turnOn', 'turnOff']);
+
+  switchbot.requestsLeft = 0;
+  await editRule();
+  await window.getByText('保存済み: E8A1 (Color Bulb)').first().waitFor({ state: 'attached' });
+  await window.getByText('保存済み: 停電').waitFor({ state: 'attached' });
+  switchbot.requestsLeft = 1000;
+});
+
+test('a new rule takes what ready-made ones do, which can be tried first', async () => {
+  const page = await openEarlier(program, 'streamer');
+  const { press, openSet, card } = hands(page);
+  await press('ゲーム');
+  await openSet('はじめてのマイクラ耐久（5勝で終われる）');
+  await page.getByRole('button', { name: 'アクションを追加' }).first().click();
+  await press('カスタム');
+  await press('コマンド部品ギャラリー');
+  const gallery = page.getByRole('dialog', { name: 'コマンド部品ギャラリー' });
+  const onPart = (name: string, button: string | RegExp) =>
+    gallery.getByRole('article').filter({ hasText: name }).getByRole('button', { name: button }).click();
+
+  // Its own way to play shows first, among all of its game.
+  await onPart('夜が来る', '実行');
+  await onPart('夜が来る', /^\ds$/);
+  await onPart('略奪隊', '実行');
+  await gallery.getByRole('button', { name: '建築' }).click();
+  await gallery.getByText('この種別のテンプレートがありません').waitFor();
+  await gallery.getByRole('button', { name: 'アスレチック' }).click();
+  await onPart('跳躍力', '追加');
+  await gallery.getByRole('button', { name: 'サバイバル' }).click();
+  await onPart('夜が来る', '追加');
+  await gallery.getByTitle('閉じる').click();
+  await press('保存');
+  await card('跳躍力').waitFor();
+  await page.getByText('ギャラリー実行').waitFor();
+  expect(await page.getByText('ギャラリー実行').count()).toBe(1);
+
+  const line = (await signIn(program.practice.url)).connect();
+  closeLater(line);
+  const { sets } = await new Promise<StreamerData>((resolve) => line.once('streamerUpdate', resolve));
+  const commands = ['effect give {player} jump_boost 10 2', 'time set night', 'summon zombie ~3 ~ ~'];
+  const rules = sets.flatMap(({ actions }) => actions);
+  expect(rules.find(({ name }) => name === '跳躍力')?.commands).toEqual(commands);
+});

@@ -1,8 +1,9 @@
 import { webActionOf } from '../../../../rules/editor/web-action.ts';
 import type { Action, Trigger } from '../../../../rules/records.ts';
 import { deviceOf } from '../../../../rules/steps.ts';
+import { type ReadyPart, stepsFrom } from '../../../editor/ready-parts/parts.ts';
 import { openRule as openWebRule, type RuleDraft } from '../../../editor/rule-window/rule-draft.ts';
-import { type StepRow, stepsIn } from '../../../editor/steps/index.ts';
+import { rowOf, type StepRow, stepsIn } from '../../../editor/steps/index.ts';
 import { formOf } from './devices.ts';
 
 export type Draft = RuleDraft &
@@ -23,6 +24,19 @@ export function openRule(stored: Action | null): Draft {
 export function withDevice({ device, steps, others }: Draft, chosen: string): Partial<Draft> {
   if (chosen === device) return {};
   return { device: chosen, steps: others[chosen] ?? [], others: { ...others, [device]: steps } };
+}
+
+/** What a ready-made rule does comes behind the own steps, and the rest of it where this rule has nothing yet. */
+export function withPart(draft: Draft, part: ReadyPart): Partial<Draft> {
+  const { device, others, steps } = { ...draft, ...withDevice(draft, part.device) };
+  return {
+    device,
+    others,
+    steps: [...steps, ...stepsFrom(part).map(rowOf)],
+    name: draft.name.trim() ? draft.name : part.name,
+    description: draft.description.trim() ? draft.description : part.description,
+    image: draft.image || part.image || null,
+  };
 }
 
 /**

@@ -1,15 +1,18 @@
 import { useComputed } from '@preact/signals';
 import { useErrorBoundary, useMemo, useState } from 'preact/hooks';
+import { PartGallery } from '../../../editor/ready-parts/part-gallery.tsx';
 import { InGame, RuleFrame, Timing } from '../../../editor/rule-window/rule-frame.tsx';
 import { rowOf, StepList } from '../../../editor/steps/index.ts';
 import { stepChipLabels } from '../../../editor/steps/repeats.ts';
-import { addNotice, Segments } from '../../../editor/ui/index.ts';
+import { addNotice, Button, Segments } from '../../../editor/ui/index.ts';
 import { type OpenedRule, openedRule } from '../opened-rule.ts';
 import { DEVICES, formOf } from './devices.ts';
 import { type Editing, editRule } from './editing.ts';
 import { repeatText } from './minecraft-steps.ts';
-import { withDevice } from './rule-draft.ts';
+import { READY_PARTS } from './ready-parts.ts';
+import { withDevice, withPart } from './rule-draft.ts';
 import { OFFERED } from './triggers.ts';
+import { TryPart } from './try-part.tsx';
 
 /** Is drawn once in the page, and shows while a rule is open. */
 export function RuleWindow() {
@@ -29,7 +32,28 @@ function Opening({ opened }: { opened: OpenedRule }) {
 
 function OpenRuleWindow({ opened }: { opened: OpenedRule }) {
   const editing = useMemo(() => editRule(opened), [opened]);
-  return <RuleFrame editing={editing} offered={OFFERED} tidyName={onTwoLines} beside={<Effect editing={editing} />} />;
+  const [isGalleryOpen, setGalleryOpen] = useState(false);
+  return (
+    <>
+      <RuleFrame
+        editing={editing}
+        offered={OFFERED}
+        tidyName={onTwoLines}
+        beside={<Effect editing={editing} onReadyParts={() => setGalleryOpen(true)} />}
+      />
+      {isGalleryOpen && (
+        <PartGallery
+          from={READY_PARTS}
+          Tool={TryPart}
+          onAdd={(part) => {
+            editing.change(withPart(editing.draft.value, part));
+            addNotice('部品を追加しました', 5000);
+          }}
+          onClose={() => setGalleryOpen(false)}
+        />
+      )}
+    </>
+  );
 }
 
 /** What stands on further lines goes on in the second. */
@@ -41,7 +65,7 @@ function onTwoLines(name: string): string {
 const DEVICE_OPTIONS = Object.entries(DEVICES).map(([value, { label }]) => ({ value, label }));
 
 /** What runs the rule, and what it then does. */
-function Effect({ editing }: { editing: Editing }) {
+function Effect({ editing, onReadyParts }: { editing: Editing; onReadyParts(): unknown }) {
   const { value: device } = useComputed(() => editing.draft.value.device);
   return (
     <>
@@ -57,6 +81,11 @@ function Effect({ editing }: { editing: Editing }) {
       ) : (
         <p class="field-note">このデバイスの設定は、ここではまだできません。</p>
       )}
+      <div class="step-add">
+        <Button kind="quiet" icon="puzzle" onPress={onReadyParts}>
+          コマンド部品ギャラリー
+        </Button>
+      </div>
       <Timing editing={editing} startsOpen={false} />
       {device === 'minecraft' && <InGame editing={editing} />}
     </>
