@@ -22,9 +22,6 @@ async function openPage() {
   const form = page.locator('.settings-form');
   const names = page.locator('.slot .list-row-name');
   let setId = '';
-  page.on('request', (request) => {
-    setId = new URL(request.url()).searchParams.get('setId') ?? setId;
-  });
   return {
     ...hand,
     form,
@@ -35,8 +32,9 @@ async function openPage() {
     /** Cells in a row, as the preview shows them. */
     shown: () => preview.evaluate('document.body.style.getPropertyValue("--items-per-row")'),
     layout: () => preview.evaluate('document.body.dataset.arrange'),
-    /** Cells in a row of the first two looks. The set is the one that was open last. */
+    /** Cells in a row of the first two looks, in the set that is open when it is asked first. */
     async stored() {
+      setId ||= (await overlay.locator('iframe').getAttribute('src'))?.match(/setId=(\d+)/)?.[1] ?? '';
       const { profiles } = await inPage<{ profiles: OverlayProfile[] }>(
         page,
         'fetch("/api/overlay/profiles?setId=" + data).then((answer) => answer.json())',
