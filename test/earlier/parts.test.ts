@@ -105,7 +105,7 @@ test('a rule gets a sound from a list, an address or a file, and one that comes 
     page,
     `(() => {
       const { readAsDataURL } = FileReader.prototype;
-      FileReader.prototype.readAsDataURL = function (file) { setTimeout(() => readAsDataURL.call(this, file), 700); };
+      FileReader.prototype.readAsDataURL = function (file) { window.readNow = () => readAsDataURL.call(this, file); };
     })()`,
   );
   await openSound('鐘');
@@ -114,6 +114,7 @@ test('a rule gets a sound from a list, an address or a file, and one that comes 
   await press('保存');
   await press('閉じる');
   await openSound('笛');
+  await inPage(page, 'readNow()');
   const kept = { url: null, file: expect.stringMatching(/^\/action-files\/\w+\.wav$/), volume: 100, kind: 'local' };
   await expect.poll(() => stored('鐘')?.audio).toEqual({ ...kept, name: 'Gong' });
   expect(stored('笛')?.audio).toBeNull();
