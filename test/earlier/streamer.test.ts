@@ -14,3 +14,9 @@ test('a new set opens at once, and is there after a reload', async () => {
   await page.getByRole('button', { name: 'ゲーム', exact: true }).click();
   await page.getByRole('article').filter({ hasText: '新しいセット' }).waitFor();
 });
+
+test('whoever has signed out elsewhere is led to where one signs in', async () => {
+  const page = await openEarlier(program, 'streamer');
+  await fetch(`${program.practice.url}/logout`);
+  await page.waitForURL(`${program.practice.url}/`);
+});

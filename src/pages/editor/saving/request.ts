@@ -61,6 +61,13 @@ export function hasNoAnswer(status: number): boolean {
   return status === 0 || status >= 500;
 }
 
+let showSignIn = (): unknown => location.reload();
+
+/** For pages whose own address doesn't show how to sign in. */
+export function onSignedOut(show: () => unknown): void {
+  showSignIn = show;
+}
+
 /**
  * A success is a 2xx answer in JSON that names no `error`. Never throws. An answer may come late: it is for the window,
  * the item and the set that it was asked for, and the caller looks whether they are still there.
@@ -96,7 +103,7 @@ async function send<Data>(
     });
     const { ok, status } = response;
     // Perhaps in another window: the page's own address now shows how to sign in.
-    if (response.headers.has('signed-out')) location.reload();
+    if (response.headers.has('signed-out')) showSignIn();
     const data = await response.json().catch(() => null);
     if (ok && isFields(data) && !data.error) {
       if (method !== 'GET') for (const listener of writeListeners) queueMicrotask(() => listener(path));
