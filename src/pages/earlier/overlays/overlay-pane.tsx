@@ -15,7 +15,8 @@ const PLACES: Readonly<Record<Place, { label: string; icon: IconName; view: Comp
 
 /** The overlays that look the same in every set. */
 export function OverlayPane() {
-  const { place: shown } = openedPlace.value;
+  const { value: opened } = openedPlace;
+  const { place: shown } = opened;
   const { label, view: View } = PLACES[shown];
   return (
     <div class="overlay-tab">
@@ -26,7 +27,8 @@ export function OverlayPane() {
           </ListRow>
         ))}
       </nav>
-      <Guarded key={shown} name={label}>
+      {/* One that is chosen again begins anew. */}
+      <Guarded key={opened} name={label}>
         <View />
       </Guarded>
     </div>

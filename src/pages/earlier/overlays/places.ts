@@ -4,7 +4,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 export type Place = 'home' | 'gift' | 'like' | 'myscreen' | 'collect';
 
 const opened = signal<{ place: Place }>({ place: 'home' });
-/** Also one that is chosen again is news: it reads anew what it shows. */
+/** Also one that is chosen again is news: another window may have changed what it shows. */
 export const openedPlace: ReadonlySignal<{ place: Place }> = opened;
 
 export function openPlace(place: Place): void {

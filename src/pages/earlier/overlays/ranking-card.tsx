@@ -1,4 +1,3 @@
-import { computed } from '@preact/signals';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { normalizeRankBlock } from '../../../rules/overlay/account-overlay.ts';
 import type { MyScreenKind, RankBlock } from '../../../rules/records.ts';
@@ -24,7 +23,6 @@ import {
 } from '../../editor/ui/index.ts';
 import { streamerData } from '../page/streamer-data.ts';
 import { isPlaced, readPlaced, togglePlaced } from './my-screen/placing.ts';
-import { openedPlace } from './places.ts';
 import { type CardMetric, rankedSetId, rankings, sendTest } from './rankings.ts';
 
 const NAMES: Readonly<Record<CardMetric, { title: string; totals: string; part: MyScreenKind }>> = {
@@ -39,17 +37,14 @@ const columnsOf = (title: string): readonly FormColumn<RankBlock>[] =>
     rows: rows.filter((row) => 'key' in row && row.key in DEFAULTS),
   }));
 
-/** Another window may have changed a ranking by then. */
-const readsAnew = computed(() => [openedPlace.value, streamerData.value]);
-
 /** A ranking of viewers: how it looks, and what it counts. */
 export function RankingCard({ metric }: { metric: CardMetric }) {
   const card = useRef<HTMLElement>(null);
   const { [metric]: record } = rankings;
   useEffect(
     () =>
-      readsAnew.subscribe(() => {
-        // What the hand is at stays as it is.
+      streamerData.subscribe(() => {
+        // Another window may have changed it. What the hand is at stays as it is.
         if (!card.current?.contains(document.activeElement)) void record.read();
       }),
     [record],
