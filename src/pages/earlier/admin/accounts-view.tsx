@@ -1,5 +1,6 @@
 import { useState } from 'preact/hooks';
-import { numberOr } from '../../../rules/values.ts';
+import { textOf } from '../../../rules/text.ts';
+import { asList, numberOr } from '../../../rules/values.ts';
 import { knownGifts } from '../../editor/gifts/gift-list.ts';
 import { Badge, Button, Empty, Lamp, Panel, TextField } from '../../editor/ui/index.ts';
 import { PushedRule } from '../rules/pushed-rule.tsx';
@@ -114,11 +115,11 @@ function Rule({ username, rule }: { username: string; rule: AccountRule }) {
 /** What it is multiplied by, and what it does. */
 function Facts({ rule: { multiplier, commands } }: { rule: AccountRule }) {
   const factor = numberOr(multiplier, 1);
-  const [first, ...others] = Array.isArray(commands) ? commands : [];
+  const all = asList(commands);
   return (
     <>
       {factor !== 1 && factor !== 0 && <Badge kind="quiet">{`倍率${factor}`}</Badge>}
-      <span class="admin-command">{first ? `${others.length + 1}コマンド ${first}` : '0コマンド'}</span>
+      <span class="admin-command">{`${all.length}コマンド ${textOf(all[0] ?? '')}`}</span>
     </>
   );
 }

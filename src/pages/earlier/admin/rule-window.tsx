@@ -35,17 +35,17 @@ function Effect({ editing }: { editing: Editing }) {
 }
 
 function Commands({ editing }: { editing: Editing }) {
-  const { steps } = editing.draft.value;
+  const { rule, steps } = editing.draft.value;
   const [newKey, setNewKey] = useState(0);
   return (
     <div class="field">
       <span class="field-label">コマンド</span>
-      {steps.map(({ key, step }) => (
+      {steps.map(({ key, step }, index) => (
         <div key={key} class="admin-row">
           <TextField
             bare
             label="コマンド"
-            placeholder="例: say Hello"
+            placeholder={rule || index > 0 ? '例: say Hello' : '例: say Hello @player'}
             startsFocused={key === newKey}
             value={textOf(step.command ?? '')}
             onChange={(command) => editing.change({ steps: changeRow(steps, key, { ...step, command }) })}

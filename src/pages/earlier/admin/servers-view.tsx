@@ -39,6 +39,7 @@ export function ServersView() {
 function Server({ server }: { server: SetServer }) {
   const { setId, setName = `セット${setId}`, username, serverKey, status, jarExists } = server;
   const percent = downloadOf(server);
+  const lamp = LAMPS[status] ?? { is: 'idle', word: status };
   const isStopped = status === 'stopped';
   return (
     <article class="panel admin-card">
@@ -49,8 +50,8 @@ function Server({ server }: { server: SetServer }) {
             {`@${username ?? ''}`}
             <Badge kind="quiet">{serverKey}</Badge>
             {`data/servers/${setId}`}
-            <Lamp {...LAMPS[status]} />
-            {LAMPS[status].word}
+            <Lamp {...lamp} />
+            {lamp.word}
           </span>
         }
       >

@@ -20,7 +20,11 @@ const LIMIT_MS = 3_600_000;
 /** A bar that is full can still be seen to be. */
 const FULL_MS = 2000;
 
-export const servers = createStore<readonly SetServer[]>(() => ask('GET', '/api/mc-server/sets'));
+export const servers = createStore<readonly SetServer[]>(async () => {
+  const answer = await ask<readonly SetServer[]>('GET', '/api/mc-server/sets');
+  if (answer.ok) answer.data.forEach(endDownload);
+  return answer;
+});
 
 const printed = signal<Readonly<Record<number, readonly LogLine[]>>>({});
 /** What each set's server has printed since the page was opened. */
@@ -38,8 +42,15 @@ function noteDownload(setId: number, percent: number | null) {
   downloads.value = { ...downloads.value, [setId]: percent };
 }
 
+/** Perhaps it has ended unheard. */
+function endDownload({ setId, status }: McServerInfo) {
+  if (status === 'stopped') noteDownload(setId, null);
+}
+
 /** A server for many accounts tells its administrators under names of its own. */
 export function followServers(): void {
+  // All of them have ended with a program that has started anew.
+  onServerEvent('connect', () => servers.value.peek() && servers.read());
   for (const name of ['mcStatus', 'mcPresetInfo']) onServerEvent(name, takeInfo);
   for (const name of ['mcServerLog', 'mcPresetLog']) {
     onServerEvent(name, ({ setId, msg }: { setId: number; msg: string }) => {
@@ -57,7 +68,7 @@ export function followServers(): void {
 
 function takeInfo(info: McServerInfo) {
   const { setId, status } = info;
-  if (status === 'stopped') noteDownload(setId, null);
+  endDownload(info);
   if (status === 'downloading') noteDownload(setId, downloads.value[setId] ?? 0);
   const all = servers.value.peek();
   // The answer that is on its way may be older than this.
