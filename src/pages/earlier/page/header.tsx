@@ -1,4 +1,6 @@
 import type { ComponentChildren } from 'preact';
+import { ServerAway } from '../../editor/frame/alert.tsx';
+import { isServerAway } from '../../editor/frame/server-events.ts';
 import { useHeightAs } from '../../editor/ui/index.ts';
 
 interface HeaderProps<Name extends string> {
@@ -35,6 +37,8 @@ export function PageHeader<Name extends string>(props: HeaderProps<Name>) {
         </nav>
         <div class="frame-end">{children}</div>
       </div>
+      {/* What is pressed meanwhile is lost. */}
+      {isServerAway.value && <ServerAway />}
     </header>
   );
 }

@@ -1,5 +1,5 @@
 import type { ActionSet } from '../../../rules/records.ts';
-import { askToDo, sendCommand } from '../../editor/frame/server-events.ts';
+import { askToDo, sendCommand, serverLine } from '../../editor/frame/server-events.ts';
 import { appConfirm } from '../../editor/ui/index.ts';
 import { goToNewSet, showNewName } from '../page/streamer-data.ts';
 
@@ -21,7 +21,8 @@ export function renameSet({ id, name }: ActionSet, typed: string): void {
   const newName = typed.trim();
   if (!newName || newName === name) return;
   sendCommand('renameSet', { setId: id, name: newName });
-  showNewName(id, newName);
+  // Else it was lost.
+  if (serverLine().connected) showNewName(id, newName);
 }
 
 export async function deleteSet({ id, name }: ActionSet): Promise<void> {

@@ -1,7 +1,8 @@
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { isSiteAway } from '../saving/line.ts';
-import { Guarded, Icon, NewsDot, Questions, Toast, useHeightAs } from '../ui/index.ts';
+import { Guarded, NewsDot, Questions, Toast, useHeightAs } from '../ui/index.ts';
+import { Alert, ServerAway } from './alert.tsx';
 import { Foot } from './foot.tsx';
 import { place } from './place.ts';
 import { isServerAway } from './server-events.ts';
@@ -54,22 +55,13 @@ function Header({ children }: { children: ComponentChildren }) {
         <div class="frame-end">{children}</div>
       </div>
       {isServerAway.value && place.inProgram ? (
-        <Alert text="プログラムにつながりません。続くときは、ウィンドウを閉じてもう一度起動してください。" />
+        <ServerAway />
       ) : (
         (isSiteAway.value || isServerAway.value) && (
           <Alert text="サイトにつながりません。インターネットの接続を確かめてください（5秒ごとに確かめ直します）" />
         )
       )}
     </header>
-  );
-}
-
-function Alert({ text }: { text: string }) {
-  return (
-    <p class="frame-alert" role="status">
-      <Icon name="unplugged" />
-      {text}
-    </p>
   );
 }
 
