@@ -119,11 +119,12 @@ export function editCommands(services: Neighbours): Record<'account' | 'owner', 
           // The copy of a rule that rests must not answer the next gift.
           if (!id && saved && action.enabled === false) db.setActionEnabled(saved, false);
         });
-        const rule = `アクション保存「${action.name || '(名前なし)'}」`;
-        const facts = `計${set ? db.getActionsForSet(set.id).length : 0}件・trigger=${action.triggerType || '?'}`;
+        const name = textOf(action.name || '');
+        const rule = `アクション保存「${name || '(名前なし)'}」`;
+        const facts = `計${set ? db.getActionsForSet(set.id).length : 0}件・trigger=${textOf(action.triggerType || '?')}`;
         services.log.log('config', `設定変更: セット「${set?.name || '(不明)'}」${rule}（${facts}）`);
         tellAll();
-        services.emitters.emitLog(`⚙️ アクション保存 [${username}]: ${action.name || '（名前なし）'}`, username);
+        services.emitters.emitLog(`⚙️ アクション保存 [${username}]: ${name || '（名前なし）'}`, username);
       },
       deleteActionById({ actionId }) {
         db.deleteActionV2(idIn(actionId));
