@@ -3,6 +3,7 @@ import { useState } from 'preact/hooks';
 import type { Flag } from '../../../rules/records.ts';
 import { askToDo, sendCommand } from '../../editor/frame/server-events.ts';
 import { AddNamed, appAlert, appConfirm, DragList, EditNamed, NamedRow, Window } from '../../editor/ui/index.ts';
+import { sendToSave } from '../page/send.ts';
 
 type Category = Pick<Flag, 'id' | 'name' | 'color'>;
 
@@ -64,8 +65,7 @@ export function CategoryWindow<Item extends Category>(props: CategoryWindowProps
               color={item.color}
               onSave={async (typed) => {
                 const fields = await named(typed);
-                if (fields) sendCommand(commands.update, { id: item.id, ...fields });
-                return fields !== null;
+                return fields !== null && sendToSave(commands.update, { id: item.id, ...fields });
               }}
               onEnd={() => setEdited(null)}
             />

@@ -1,7 +1,8 @@
 import type { Action, ActionSound } from '../../../rules/records.ts';
-import { sendCommand, serverLine } from '../../editor/frame/server-events.ts';
+import { sendCommand } from '../../editor/frame/server-events.ts';
 import { toggleExec } from '../../editor/rule-list/test-runs.ts';
 import { addNotice, appConfirm } from '../../editor/ui/index.ts';
+import { NOT_SENT } from '../page/send.ts';
 import { streamerData } from '../page/streamer-data.ts';
 
 /** What is done with rules from their cards. The server's next push shows what came of it. */
@@ -26,17 +27,16 @@ export function flagRule(rule: Action, flagId: number | null): void {
 
 /** False when it can't be sent, which the streamer has been told by then. */
 export function saveSound(rule: Action, audio: ActionSound | null): boolean {
-  const isThere = serverLine().connected;
-  if (isThere) send('saveAction', { action: { ...rule, audio } });
+  const isSent = send('saveAction', { action: { ...rule, audio } });
   const done = audio ? 'オーディオを設定しました' : 'オーディオを外しました';
-  addNotice(isThere ? done : 'プログラムにつながりません。少し待って、もう一度保存してください。', 5000);
-  return isThere;
+  addNotice(isSent ? done : NOT_SENT, 5000);
+  return isSent;
 }
 
 export function arrangeRules(rules: readonly Action[]): void {
   send('reorderActions', { orderedIds: rules.map(({ id }) => id) });
 }
 
-function send(command: string, payload: object) {
-  sendCommand(command, { username: streamerData.value?.username, ...payload });
+function send(command: string, payload: object): boolean {
+  return sendCommand(command, { username: streamerData.value?.username, ...payload });
 }

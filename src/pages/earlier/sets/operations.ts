@@ -1,6 +1,7 @@
 import type { ActionSet } from '../../../rules/records.ts';
-import { askToDo, sendCommand, serverLine } from '../../editor/frame/server-events.ts';
+import { askToDo, sendCommand } from '../../editor/frame/server-events.ts';
 import { appConfirm } from '../../editor/ui/index.ts';
+import { sendToSave } from '../page/send.ts';
 import { goToNewSet, showNewName } from '../page/streamer-data.ts';
 
 /** What is done with sets. The server's next push shows what came of it. */
@@ -20,9 +21,7 @@ export async function createSetNamed(name: string): Promise<boolean> {
 export function renameSet({ id, name }: ActionSet, typed: string): void {
   const newName = typed.trim();
   if (!newName || newName === name) return;
-  sendCommand('renameSet', { setId: id, name: newName });
-  // Else it was lost.
-  if (serverLine().connected) showNewName(id, newName);
+  if (sendToSave('renameSet', { setId: id, name: newName })) showNewName(id, newName);
 }
 
 export async function deleteSet({ id, name }: ActionSet): Promise<void> {

@@ -33,9 +33,11 @@ export function onServerEvent<News>(name: string, handler: (news: News) => unkno
   });
 }
 
-/** Sends a realtime command. While the server is away it is gone: what runs late runs for nobody. */
-export function sendCommand(name: string, ...payload: [(object | string)?]): void {
-  if (line?.connected) line.emit(name, ...payload);
+/** Sends a realtime command. While the server is away it is gone, and false: what runs late runs for nobody. */
+export function sendCommand(name: string, ...payload: [(object | string)?]): boolean {
+  if (!line?.connected) return false;
+  line.emit(name, ...payload);
+  return true;
 }
 
 /** The same for a command that the server answers. Null: nobody knows whether it was carried out. */
