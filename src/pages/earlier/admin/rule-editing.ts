@@ -3,12 +3,10 @@ import { giftOf, webActionOf } from '../../../rules/editor/web-action.ts';
 import { textOf } from '../../../rules/text.ts';
 import { numberOr } from '../../../rules/values.ts';
 import type { RuleFields } from '../../editor/rule-window/editing.ts';
-import { createPictureArrival } from '../../editor/rule-window/picture-arrival.ts';
 import { openRule, type RuleDraft } from '../../editor/rule-window/rule-draft.ts';
 import { rowOf, stepsIn } from '../../editor/steps/index.ts';
-import { appAlert, type SaveStateValue } from '../../editor/ui/index.ts';
 import { saveRule } from '../rules/save-rule.ts';
-import { readPicture } from '../rules/window/read-picture.ts';
+import { editSentRule, refuse } from '../rules/window/sent-rule.ts';
 import { triggerIn } from '../rules/window/triggers.ts';
 import type { AccountRule } from './accounts.ts';
 
@@ -41,16 +39,11 @@ function editRule(username: string, rule: AccountRule | null): Editing {
     steps: rows.length > 0 ? rows : [newCommand()],
     multiplier: numberOr(rule?.multiplier, 1) || 1,
   };
-  const draft = signal(first);
-  const state = signal<SaveStateValue>({ is: 'unchanged' });
-  const isRefused = signal(false);
-  const picture = createPictureArrival((image) => editing.change({ image }));
-
   /** False when it was not sent, which the streamer has been told by then. */
   async function send(): Promise<boolean> {
-    const { name, image, steps, repeatCount, multiplier, delayMs, intervalMs, ...typed } = draft.value;
+    const { name, image, steps, repeatCount, multiplier, delayMs, intervalMs, ...typed } = fields.draft.value;
     const trigger = triggerIn(typed.trigger);
-    isRefused.value = !trigger;
+    fields.isRefused.value = !trigger;
     if (!trigger) return false;
     const { type: triggerType, data: triggerData } = trigger;
     if (triggerType === 'gift' && triggerData.giftMode !== 'coin' && !giftOf({ triggerType, triggerData })) {
@@ -77,38 +70,12 @@ function editRule(username: string, rule: AccountRule | null): Editing {
     });
   }
 
-  const editing: Editing = {
-    draft,
-    state,
-    isRefused,
-    arriving: picture.arriving,
-    isChanged: () => draft.value !== first || picture.arriving.value !== null,
-    change(fields) {
-      draft.value = { ...draft.value, ...fields };
-    },
-    bringPicture: (file) => picture.expect(readPicture(file), null),
-    clearPicture() {
-      picture.forget();
-      editing.change({ image: null });
-    },
-    async save() {
-      state.value = { is: 'saving' };
-      const isSent = (await picture.isThere()) && (await send());
-      state.value = { is: 'unchanged' };
-      if (isSent) editing.close();
-    },
-    close() {
-      if (opened.value === editing) opened.value = null;
-    },
-  };
-  return editing;
+  const fields = editSentRule(first, send, () => {
+    if (opened.value === fields) opened.value = null;
+  });
+  return fields;
 }
 
 function commandsIn(steps: Draft['steps']): string[] {
   return stepsIn(steps).flatMap(({ command }) => textOf(command ?? '').trim() || []);
-}
-
-async function refuse(reason: string): Promise<false> {
-  await appAlert(reason);
-  return false;
 }
