@@ -4,7 +4,7 @@ import { isKeyOf } from '../../../../rules/values.ts';
 import type { StepKind } from '../../../editor/steps/step-kind.ts';
 import { AddMinecraft, minecraftKind } from './minecraft-form.tsx';
 import { isIdle, minecraftBody } from './minecraft-steps.ts';
-import { AddSwitchbot, switchbotKind } from './switchbot-form.tsx';
+import { AddSwitchbot, switchbotKind, switchbotProblem } from './switchbot-form.tsx';
 import { switchbotBody } from './switchbot-steps.ts';
 
 /** What can run a rule that is made here, and the steps that it knows. */
@@ -16,6 +16,8 @@ export interface DeviceForm {
   bodyOf(steps: readonly Step[]): StepsBody;
   /** Nothing would happen, and the streamer is asked about it. */
   isIdle(body: StepsBody): boolean;
+  /** What can't be chosen just now, and why. Or nothing. */
+  problem?(): string;
 }
 
 export interface AddProps {
@@ -36,7 +38,13 @@ export const DEVICES: Readonly<Record<string, { label: string; form?: DeviceForm
   },
   switchbot: {
     label: 'SwitchBot',
-    form: { kindOf: switchbotKind, Add: AddSwitchbot, bodyOf: switchbotBody, isIdle: () => false },
+    form: {
+      kindOf: switchbotKind,
+      Add: AddSwitchbot,
+      bodyOf: switchbotBody,
+      isIdle: () => false,
+      problem: switchbotProblem,
+    },
   },
   pavlok: { label: 'Pavlok' },
   gtav: { label: 'gtav' },

@@ -4,7 +4,7 @@ import { PartGallery } from '../../../editor/ready-parts/part-gallery.tsx';
 import { InGame, RuleFrame, Timing } from '../../../editor/rule-window/rule-frame.tsx';
 import { rowOf, StepList } from '../../../editor/steps/index.ts';
 import { stepChipLabels } from '../../../editor/steps/repeats.ts';
-import { addNotice, Button, Segments } from '../../../editor/ui/index.ts';
+import { addNotice, Button, Icon, Segments } from '../../../editor/ui/index.ts';
 import { type OpenedRule, openedRule } from '../opened-rule.ts';
 import { DEVICES, formOf } from './devices.ts';
 import { type Editing, editRule } from './editing.ts';
@@ -103,6 +103,7 @@ function Steps({ editing, device }: { editing: Editing; device: string }) {
     [editing],
   );
   if (!form) return null;
+  const problem = form.problem?.();
   return (
     <>
       <StepList
@@ -113,6 +114,12 @@ function Steps({ editing, device }: { editing: Editing; device: string }) {
         repeatLabels={({ count, seconds }) => [repeatText(count, seconds), ...stepChipLabels({ count, seconds })]}
         onChange={changeSteps}
       />
+      {problem && (
+        <p class="step-warning" role="status">
+          <Icon name="warn" />
+          {problem}
+        </p>
+      )}
       <div class="step-add">
         <form.Add
           onAdd={(step) => {

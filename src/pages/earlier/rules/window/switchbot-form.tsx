@@ -23,9 +23,13 @@ import type { StepKind } from '../../../editor/steps/step-kind.ts';
 import { Button, NumberField } from '../../../editor/ui/index.ts';
 import type { AddProps } from './devices.ts';
 
+/** Also while there are no steps. */
+const SAID_BY_FORM = { note: () => '' };
+
 const KINDS = {
   command: {
     ...switchbot,
+    ...SAID_BY_FORM,
     name: () => '操作',
     Fields: (props) => <SwitchbotFields {...props} optionsOf={deviceOptions} />,
     More: ({ step }) =>
@@ -33,7 +37,7 @@ const KINDS = {
         <p class="step-word">BOTでカスタム設定をしている場合はONを選んでください</p>
       ) : null,
   },
-  scene: { ...switchbotScene, name: () => 'シーン', note: () => sbProblem.value || scenesProblem() },
+  scene: { ...switchbotScene, ...SAID_BY_FORM, name: () => 'シーン' },
   wait: {
     ...wait,
     Fields: ({ step, onChange }) => (
@@ -57,9 +61,9 @@ export function switchbotKind({ type }: Step): StepKind {
   return isKeyOf(KINDS, type) ? KINDS[type] : KINDS.command;
 }
 
-function scenesProblem(): string {
+export function switchbotProblem(): string {
   const { value: state } = sbScenesState;
-  if (state.is !== 'failed') return '';
+  if (sbProblem.value || state.is !== 'failed') return sbProblem.value;
   return `${state.message || 'シーン一覧を取得できませんでした'}（保存済みのシーンは保持されます）`;
 }
 
