@@ -34,6 +34,7 @@ export const RULE_SOUNDS: SoundWays = {
   },
   hear: hearOr('再生できませんでした（URL/形式をご確認ください）'),
   hearListed: hearOr('再生できませんでした（音源URLをご確認ください）'),
+  ofKept: (url) => `現在: ${withoutEnding(url.split('/').at(-1) ?? '')}`,
   turn: turnSound,
   firstVolume: 70,
 };

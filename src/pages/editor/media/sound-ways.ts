@@ -8,6 +8,8 @@ export interface SoundWays {
   /** One that the streamer brings. */
   hear(url: string, volume: number): unknown;
   hearListed(url: string, volume: number): unknown;
+  /** What is said of a file that the rule has already. */
+  ofKept?(url: string): string;
   /** The volume for one from a list is being changed. */
   turn?(volume: number): unknown;
   /** Of one from a list, where there was none before. Absent: what is set for the streamer's own. */

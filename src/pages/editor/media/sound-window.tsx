@@ -73,7 +73,7 @@ function OwnTab({ editing, ways }: { editing: SoundEditing; ways: SoundWays }) {
   return (
     <>
       <OwnSound editing={editing} types="audio/mpeg, audio/wav" hear={ways.hear}>
-        <UploadState editing={editing} />
+        <UploadState editing={editing} ways={ways} />
       </OwnSound>
       <TextField
         label="曲名（任意・未入力ならファイル名/URLから自動）"
@@ -85,10 +85,12 @@ function OwnTab({ editing, ways }: { editing: SoundEditing; ways: SoundWays }) {
   );
 }
 
-function UploadState({ editing }: { editing: SoundEditing }) {
+function UploadState({ editing, ways }: { editing: SoundEditing; ways: SoundWays }) {
   const { value: upload } = editing.upload;
+  const { typed, kept } = editing.draft.value;
   // What is typed goes before it.
-  if (!upload || (upload.is === 'there' && editing.draft.value.typed)) return null;
+  if (typed && (!upload || upload.is === 'there')) return null;
+  if (!upload) return kept && ways.ofKept ? <p>{ways.ofKept(kept)}</p> : null;
   if (upload.is === 'failed') {
     return (
       <p class="field-wrong" role="alert">
