@@ -1,37 +1,18 @@
 import type { OverlaySettings } from '../../../rules/overlay/overlay-settings.ts';
+import { CELL_LAYOUTS, FITS, FONTS, TRANSITIONS } from '../../editor/looks/form/gift-list.ts';
+import type { LookRows } from '../../editor/looks/form/look-columns.tsx';
 import type { FormColumn } from '../../editor/looks/form/rows.ts';
 
 type Column = FormColumn<OverlaySettings>;
 
 export const LAYOUTS: Readonly<Record<string, string>> = { list: '一覧', 'flag-rotation': 'フラグ別ローテーション' };
 const THEMES = { classic: 'クラシック', neon: 'ネオン', glass: 'グラス', compact: 'コンパクト' };
-const CELL_LAYOUTS = { overlap: '重ね', side: '横並び' };
-const FONTS = {
-  default: '標準',
-  mplus1p: 'M PLUS 1p',
-  mplus1pblack: 'M PLUS 1p 極太',
-  rounded: '丸ゴシック',
-  serif: '明朝',
-  mono: '等幅',
-  pixel10: 'ピクセル(小)',
-  pixel12: 'ピクセル(大)',
-};
-const TRANSITIONS = {
-  slide: '横スライド',
-  'slide-up': '縦スライド',
-  fade: 'フェード',
-  'slide-fade': 'スライド＋フェード',
-  zoom: 'ズーム',
-  flip: 'フリップ',
-  none: 'なし',
-};
-const FITS = { cover: '全体を覆う(cover)', contain: '全体を収める(contain)' };
 
 const isSideBySide = ({ cellLayout }: OverlaySettings) => cellLayout === 'side';
 const isOverlapping = (settings: OverlaySettings) => !isSideBySide(settings);
 const isRotating = ({ layout }: OverlaySettings) => layout === 'flag-rotation';
 
-export const BASICS: readonly Column[] = [
+const BASICS: readonly Column[] = [
   {
     rows: [
       { key: 'layout', label: 'レイアウト', choices: LAYOUTS },
@@ -59,7 +40,7 @@ export const BASICS: readonly Column[] = [
   },
 ];
 
-export const DETAILS: readonly Column[] = [
+const DETAILS: readonly Column[] = [
   {
     title: 'レイアウト',
     icon: 'grid',
@@ -101,7 +82,7 @@ export const DETAILS: readonly Column[] = [
   },
 ];
 
-export const BACKGROUND: Column = {
+const BACKGROUND: Column = {
   title: '背景',
   icon: 'film',
   rows: [
@@ -111,7 +92,7 @@ export const BACKGROUND: Column = {
   ],
 };
 
-export const SMART_BAR: Column = {
+const SMART_BAR: Column = {
   title: 'スマートバー（配信下部バー用）',
   icon: 'trophy',
   rows: [
@@ -123,4 +104,12 @@ export const SMART_BAR: Column = {
   ],
 };
 
-export const WINS: Column = { rows: [{ key: 'winGoal', label: '勝利ゴール（Win目標）' }] };
+const WINS: Column = { rows: [{ key: 'winGoal', label: '勝利ゴール（Win目標）' }] };
+
+export const LOOK_ROWS: LookRows = {
+  basics: BASICS,
+  details: DETAILS,
+  background: BACKGROUND,
+  bar: SMART_BAR,
+  wins: WINS,
+};

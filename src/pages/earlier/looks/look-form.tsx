@@ -1,19 +1,15 @@
 import type { OverlaySettings } from '../../../rules/overlay/overlay-settings.ts';
 import { BackgroundPicture } from '../../editor/looks/form/background.tsx';
 import { FormSection } from '../../editor/looks/form/form-section.tsx';
-import { SettingFields } from '../../editor/looks/form/setting-fields.tsx';
+import { type FormOf, LookColumns } from '../../editor/looks/form/look-columns.tsx';
 import { MetricList } from '../../editor/looks/metrics.tsx';
-import { Empty, Failed, Fold, Reading, SaveState } from '../../editor/ui/index.ts';
+import { Empty, Failed, Reading, SaveState } from '../../editor/ui/index.ts';
 import { removeBackground, uploadBackground } from './background.ts';
-import { BACKGROUND, BASICS, DETAILS, LAYOUTS, SMART_BAR, WINS } from './form-rows.ts';
+import { LAYOUTS, LOOK_ROWS } from './form-rows.ts';
 import { looksState, type OpenedLook, openedLook, readLooks } from './looks.ts';
 import { arrangeMetrics } from './smart-bar.tsx';
 
-const TITLES = { 'gift-list': 'ギフト一覧設定', 'smart-bar': 'スマートバー設定' };
-export type FormOf = keyof typeof TITLES;
-
-/** As long as the page lives. */
-let areDetailsOpen = false;
+const TITLES: Record<FormOf, string> = { 'gift-list': 'ギフト一覧設定', 'smart-bar': 'スマートバー設定' };
 
 interface LookFormProps {
   of: FormOf;
@@ -46,47 +42,20 @@ function Fields({ of, look }: Pick<LookFormProps, 'of'> & { look: OpenedLook }) 
   const settings: OverlaySettings = isKnown ? stored : { ...stored, layout: 'list' };
   const onChange = (fields: Partial<OverlaySettings>) =>
     record.change(isKnown ? fields : { layout: 'list', ...fields });
-  const shared = { settings, onChange };
-  if (of === 'smart-bar') {
-    return (
-      <div class="settings-columns">
-        <SettingFields column={SMART_BAR} {...shared} />
-        <div class="setting-fields">
-          <SettingFields column={WINS} {...shared} />
-          <MetricList settings={settings} onChange={(fields) => arrangeMetrics(look, fields)} />
-        </div>
-      </div>
-    );
-  }
   return (
-    <>
-      <div class="settings-columns">
-        {BASICS.map((column, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: they never change.
-          <SettingFields key={index} column={column} {...shared} />
-        ))}
-      </div>
-      <Fold
-        title="詳細設定"
-        startsOpen={areDetailsOpen}
-        onToggle={(isOpen) => {
-          areDetailsOpen = isOpen;
-        }}
-      >
-        <div class="settings-columns">
-          {DETAILS.map((column) => (
-            <SettingFields key={column.title} column={column} {...shared} />
-          ))}
-          <div class="setting-fields">
-            <SettingFields column={BACKGROUND} {...shared} />
-            <BackgroundPicture
-              url={settings.bgUrl}
-              onChoose={(file) => uploadBackground(look, file)}
-              onRemove={() => removeBackground(look)}
-            />
-          </div>
-        </div>
-      </Fold>
-    </>
+    <LookColumns
+      of={of}
+      rows={LOOK_ROWS}
+      settings={settings}
+      onChange={onChange}
+      metrics={<MetricList settings={settings} onChange={(fields) => arrangeMetrics(look, fields)} />}
+      picture={
+        <BackgroundPicture
+          url={settings.bgUrl}
+          onChoose={(file) => uploadBackground(look, file)}
+          onRemove={() => removeBackground(look)}
+        />
+      }
+    />
   );
 }

@@ -1,10 +1,11 @@
 import { useMemo, useRef, useState } from 'preact/hooks';
 import type { ActionSet } from '../../../rules/records.ts';
 import { StreamAddress } from '../../editor/frame/stream-address.tsx';
+import type { FormOf } from '../../editor/looks/form/look-columns.tsx';
 import { useGiftListFrame } from '../../editor/looks/own-frames.tsx';
 import { Button } from '../../editor/ui/index.ts';
 import { RelayState } from '../overlays/relay.tsx';
-import { type FormOf, LookForm } from './look-form.tsx';
+import { LookForm } from './look-form.tsx';
 import { LookList } from './look-list.tsx';
 import { lookNews, openedLook } from './looks.ts';
 import { Counters, SmartBar } from './smart-bar.tsx';

@@ -14,8 +14,8 @@ const LAYOUTS: Record<OverlaySettings['layout'], string> = {
   'flag-rotation': 'フラグ別ローテーション',
   'split-lr': '左右に分ける（縦の画面）',
 };
-const CELL_LAYOUTS: Record<OverlaySettings['cellLayout'], string> = { overlap: '重ね', side: '横並び' };
-const FONTS: Record<OverlaySettings['fontFamily'], string> = {
+export const CELL_LAYOUTS: Record<OverlaySettings['cellLayout'], string> = { overlap: '重ね', side: '横並び' };
+export const FONTS: Record<OverlaySettings['fontFamily'], string> = {
   default: '標準',
   mplus1p: 'M PLUS 1p',
   mplus1pblack: 'M PLUS 1p 極太',
@@ -25,7 +25,7 @@ const FONTS: Record<OverlaySettings['fontFamily'], string> = {
   pixel10: 'ピクセル(小)',
   pixel12: 'ピクセル(大)',
 };
-const TRANSITIONS: Record<OverlaySettings['pageTransition'], string> = {
+export const TRANSITIONS: Record<OverlaySettings['pageTransition'], string> = {
   slide: '横スライド',
   'slide-up': '縦スライド',
   fade: 'フェード',
@@ -34,7 +34,7 @@ const TRANSITIONS: Record<OverlaySettings['pageTransition'], string> = {
   flip: 'フリップ',
   none: 'なし',
 };
-const FITS: Record<OverlaySettings['bgFit'], string> = {
+export const FITS: Record<OverlaySettings['bgFit'], string> = {
   cover: '全体を覆う(cover)',
   contain: '全体を収める(contain)',
 };
