@@ -27,8 +27,8 @@ const TOO_LARGE = 'ファイルが大きすぎます（最大50MB）';
 const FAILED = 'アップロードに失敗しました';
 
 /**
- * The picture or video behind a look's gift list. The look itself is saved by the page, which gets the new address; its
- * former file goes only when the new one is there.
+ * The picture or video behind a look's gift list. The look itself is saved by the page, which gets the new address. Until
+ * then the look shows its former file, which goes with the next one.
  */
 export function mountBackgrounds(app: Express, services: Pick<Services, 'config' | 'db' | 'gate' | 'log'>): void {
   const folder = join(services.config.USER_DATA, 'backgrounds');
@@ -82,11 +82,12 @@ export function mountBackgrounds(app: Express, services: Pick<Services, 'config'
     }
   }
 
-  /** Without those that another look shows: a copied set names the files of the set that it came from. */
+  /** Without those that a look shows: a copied set names the files of the set that it came from. */
   async function removeFiles(profileId: number, newFile?: string) {
     const { db } = services;
-    const others = db.getAllActionSets().flatMap((set) => db.getOverlayProfiles(set.id));
-    const staying = others.flatMap(({ id, settings }) => (id === profileId ? [] : basename(textOf(settings.bgUrl))));
+    const looks = db.getAllActionSets().flatMap((set) => db.getOverlayProfiles(set.id));
+    const showing = looks.filter(({ id }) => newFile || id !== profileId);
+    const staying = showing.map(({ settings }) => basename(textOf(settings.bgUrl)));
     for (const name of await readdir(folder)) {
       const isOld = name.startsWith(`bg_${profileId}_`) && name !== newFile && !staying.includes(name);
       if (isOld) await rm(join(folder, name), { force: true });

@@ -226,6 +226,10 @@ test('a new background takes the place of the old one only when it is whole, and
   const names = (...urls: string[]) => [neighbour, ...urls.map((one) => one.replace('/overlay-bg/', ''))].sort();
   expect(second).not.toBe(third);
   expect(readdirSync(folder).sort()).toEqual(names(url, third));
+  // Whoever is cut off before the look names the new file still has the old one.
+  db.updateOverlayProfile(look.id, look.setId, look.name, { bgUrl: third });
+  const fourth = (await send('image/png', 9))[1].url;
+  expect(readdirSync(folder).sort()).toEqual(names(url, third, fourth));
   expect(await ask(`DELETE overlay/background?profileId=${look.id}`)).toEqual(DONE);
   expect(await ask('DELETE overlay/background?profileId=99')).toEqual(NO_LOOK);
   expect(readdirSync(folder).sort()).toEqual(names(url));
