@@ -126,8 +126,8 @@ test('a rule moves the lamps of the room, and keeps those that can’t be asked 
   const editRule = () => card('暗くなる').getByRole('heading').click();
   await editRule();
   await press('SwitchBot');
-  await press('操作');
   await window.getByText('トークンと秘密鍵を先に保存してください（保存済みの機器は保持されます）').waitFor();
+  await press('操作');
   await press('キャンセル');
 
   await own.ask('switchbot/config', switchbot.keys);
