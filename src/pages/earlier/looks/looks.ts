@@ -1,7 +1,7 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { OverlaySettings } from '../../../rules/overlay/overlay-settings.ts';
 import type { OverlayProfile } from '../../../rules/records.ts';
-import { type Answer, ask, reasonOf } from '../../editor/saving/request.ts';
+import { type Answer, ask, type Failure, reasonOf } from '../../editor/saving/request.ts';
 import { flushSaves, registerSave } from '../../editor/saving/save-gate.ts';
 import { createSavedRecord, type SavedRecord } from '../../editor/saving/saved-record.ts';
 import { createStore, type Store } from '../../editor/saving/store.ts';
@@ -78,10 +78,7 @@ export async function createLook(): Promise<void> {
   const setId = Number(list.owner.peek());
   const body = { setId, name: `プロファイル${profiles.length + 1}`, settings: defaults };
   const answer = await ask<{ profile: OverlayProfile }>('POST', PATH, { body });
-  if (!answer.ok) {
-    void appAlert(reasonOf(answer, '作成に失敗しました'));
-    return;
-  }
+  if (!answer.ok) return tellRefusal(answer, '作成に失敗しました');
   const { profile } = answer.data;
   showInOverlays(profile.id);
   if (setId !== Number(list.owner.peek())) return;
@@ -93,10 +90,7 @@ export async function deleteLook({ id, name }: OverlayProfile): Promise<void> {
   const isSure = await appConfirm(`プロファイル「${name}」を削除しますか？`, { okLabel: '削除する', danger: true });
   if (!isSure) return;
   const answer = await ask('DELETE', `${PATH}/${id}`);
-  if (!answer.ok) {
-    void appAlert(reasonOf(answer, '削除に失敗しました'));
-    return;
-  }
+  if (!answer.ok) return tellRefusal(answer, '削除に失敗しました');
   forgetLook(id);
   await readLooks();
 }
@@ -106,8 +100,14 @@ export async function renameLook(look: OverlayProfile, typed: string): Promise<b
   if (!name || name === look.name) return true;
   const answer = await ask('PUT', `${PATH}/${look.id}`, { body: { name } });
   if (answer.ok) await readLooks();
-  else void appAlert(reasonOf(answer, '名前変更に失敗しました'));
+  else tellRefusal(answer, '名前変更に失敗しました');
   return true;
+}
+
+/** Perhaps the list is old: another window has looks of this set too. */
+function tellRefusal(answer: Failure, text: string) {
+  void appAlert(reasonOf(answer, text));
+  void readLooks();
 }
 
 /** The page itself shows it anyway. */
