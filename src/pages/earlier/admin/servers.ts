@@ -5,7 +5,7 @@ import type { LogLine } from '../../editor/log/lines.ts';
 import { ask, reasonOf } from '../../editor/saving/request.ts';
 import { createStore } from '../../editor/saving/store.ts';
 import { appAlert, appConfirm } from '../../editor/ui/index.ts';
-import { withLine } from '../page/log.tsx';
+import { inBursts, lineOf, withLine } from '../page/log.tsx';
 
 /** The Minecraft server of every set. One at a time runs: a start ends the others first. */
 
@@ -30,6 +30,12 @@ const printed = signal<Readonly<Record<number, readonly LogLine[]>>>({});
 /** What each set's server has printed since the page was opened. */
 export const consoles: ReadonlySignal<Readonly<Record<number, readonly LogLine[]>>> = printed;
 
+const print = inBursts<{ setId: number; line: LogLine }>((fresh) => {
+  const all = { ...printed.value };
+  for (const { setId, line } of fresh) all[setId] = withLine(all[setId] ?? [], line);
+  printed.value = all;
+});
+
 /** In percent. Null: nothing is being fetched. */
 const downloads = signal<Readonly<Record<number, number | null>>>({});
 
@@ -53,9 +59,7 @@ export function followServers(): void {
   onServerEvent('connect', () => servers.value.peek() && servers.read());
   for (const name of ['mcStatus', 'mcPresetInfo']) onServerEvent(name, takeInfo);
   for (const name of ['mcServerLog', 'mcPresetLog']) {
-    onServerEvent(name, ({ setId, msg }: { setId: number; msg: string }) => {
-      printed.value = { ...printed.value, [setId]: withLine(printed.value[setId] ?? [], msg) };
-    });
+    onServerEvent(name, ({ setId, msg }: { setId: number; msg: string }) => print({ setId, line: lineOf(msg) }));
   }
   onServerEvent('mcDownloadProgress', ({ setId, pct }: { setId: number; pct: number }) => {
     noteDownload(setId, pct);
