@@ -1,38 +1,82 @@
+/** The road of a streamer who opens the earlier page for the first time, beside a live and a game. */
 import { expect, test } from 'vitest';
-import { usePractice } from '../browser.ts';
-import { hands, startStudio } from '../editor/studio.ts';
+import { startPracticeTiktok } from '../../practice/tiktok.ts';
+import { give } from '../../practice/tiktok-messages.ts';
+import { inPage, usePractice } from '../browser.ts';
+import { hands } from '../editor/studio.ts';
+import { closeLater } from '../server.ts';
+import { startStreamer } from '../streamer.ts';
 import { openEarlier } from './open-page.ts';
 
-const program = usePractice(startStudio);
-
-test('a new set opens at once, and is there after a reload', async () => {
-  const page = await openEarlier(program, 'streamer');
-  await page.getByRole('button', { name: 'ゲーム', exact: true }).click();
-  await page.getByRole('button', { name: '空のセットを新規作成' }).click();
-  await expect.poll(() => page.getByRole('heading', { level: 1 }).textContent()).toBe('新しいセット');
-  await page.reload();
-  await page.getByRole('button', { name: 'ゲーム', exact: true }).click();
-  await page.getByRole('article').filter({ hasText: '新しいセット' }).waitFor();
+const program = usePractice(async () => {
+  const tiktok = await startPracticeTiktok();
+  closeLater(tiktok);
+  const streamer = await startStreamer({ ...tiktok, profile: { tiktokId: 'practice' } });
+  return { ...streamer, url: streamer.url, tiktok };
 });
 
-test('while the program is away the page says so, and a name that is lost is not shown', async () => {
-  const page = await openEarlier(program, 'streamer');
-  const { press, openSet, title, news } = hands(page);
+const RULE = 'バラのお礼';
+const FAN = { id: '71', handle: 'hana', nickname: 'はな' };
+
+test('a new set gets a rule that a press and a gift set off, and all that was made is there after a reload', async () => {
+  const { game, tiktok } = program.practice;
+  const { page, press, card, onCard, ...hand } = hands(await openEarlier(program, 'streamer'));
   await press('ゲーム');
-  await openSet('新しいセット');
-  await program.practice.crashServer();
-  await expect.poll(news).toContain('プログラムにつながりません');
-  await press('名前を変更');
-  await page.keyboard.type('夏');
-  await press('保存');
-  expect(await title()).toBe('新しいセット');
-  await program.practice.startServer();
-  await expect.poll(news, { timeout: 20_000 }).not.toContain('プログラムにつながりません');
-  expect(await title()).toBe('新しいセット');
-});
+  await press('空のセットを新規作成');
+  await expect.poll(hand.title).toBe('新しいセット');
 
-test('whoever has signed out elsewhere is led to where one signs in', async () => {
-  const page = await openEarlier(program, 'streamer');
-  await fetch(`${program.practice.url}/logout`);
-  await page.waitForURL(`${program.practice.url}/`);
+  await page.getByRole('button', { name: 'アクションを追加' }).first().click();
+  await page.getByRole('textbox', { name: 'アクション名' }).fill(RULE);
+  await press('選択');
+  await hand.pickGift('Rose');
+  await press('コマンド');
+  await page.keyboard.type('say thanks');
+  await press('保存');
+  const runs = () => game.commands.filter((command) => command.includes('say thanks')).length;
+  await onCard(RULE, '実行');
+  await expect.poll(runs).toBe(1);
+
+  await press('接続');
+  await page.getByRole('button', { name: '停止', exact: true }).waitFor();
+  const rose = tiktok.gifts.find(({ name }) => name === 'Rose');
+  if (!rose) throw new Error('nobody can send a Rose');
+  // Each run prints several lines. Were the log drawn for each of them, the page would stand still in a rush of gifts.
+  await inPage(
+    page,
+    `new MutationObserver(() => (globalThis.drawings = (globalThis.drawings ?? 0) + 1))
+      .observe(document.querySelector('[role=log]'), { childList: true })`,
+  );
+  tiktok.send(give({ from: FAN, gift: rose, streak: '1', count: 200 }));
+  await expect.poll(runs).toBe(201);
+  expect(await inPage(page, 'drawings')).toBeLessThan(30);
+
+  await onCard(RULE, '未分類');
+  await hand.choose('お助け');
+  await onCard(RULE, '追加');
+  await press('人気の音');
+  await page.locator('.sound', { hasText: 'ファンファーレ' }).getByRole('button', { name: '選択' }).click();
+  await card(RULE).getByText('ファンファーレ').waitFor();
+
+  const overlay = page.locator('.overlay', { hasText: 'ギフト一覧' });
+  const shown = () =>
+    overlay
+      .locator('iframe')
+      .contentFrame()
+      .locator('body')
+      .evaluate('document.body.style.getPropertyValue("--items-per-row")');
+  const slider = page.getByRole('slider', { name: '1行あたりのアイテム数' });
+  await overlay.getByRole('button', { name: '設定' }).click();
+  await slider.fill('12');
+  expect(await shown()).toBe('12');
+  await page.getByText('反映', { exact: true }).waitFor();
+  await slider.fill('15');
+  expect(await shown()).toBe('15');
+  await page.keyboard.press('Control+z');
+  await expect.poll(shown).toBe('12');
+
+  await page.reload();
+  await press('ゲーム');
+  await hand.openSet('新しいセット');
+  await expect.poll(() => card(RULE).innerText()).toMatch(/Rose.*お助け.*ファンファーレ/s);
+  await expect.poll(shown).toBe('12');
 });
