@@ -55,13 +55,15 @@ function setLive(username: string, live: Live) {
 export function toggleLive(username: string): void {
   const { isOn, awaited } = liveOf(username);
   if (awaited) return;
+  const isSent = isOn
+    ? sendCommand('disconnect-tiktok', username)
+    : sendCommand('connect-tiktok', { username, setId: null });
+  if (!isSent) return;
   setLive(username, { isOn, awaited: isOn ? 'disconnect' : 'connect' });
   timers.set(
     username,
     setTimeout(() => setLive(username, { isOn }), LONGEST_WAIT_MS),
   );
-  if (isOn) sendCommand('disconnect-tiktok', username);
-  else sendCommand('connect-tiktok', { username, setId: null });
 }
 
 /** Why there is no new account, or null. */

@@ -70,10 +70,9 @@ export function disconnect(): void {
 
 function command(name: string, payloadFor: (username: string) => object | string) {
   const { value: data } = streamerData;
-  if (!data || waits.value) return;
+  if (!data || waits.value || !sendCommand(name, payloadFor(data.username))) return;
   waits.value = true;
   timer = setTimeout(() => {
     waits.value = false;
   }, LONGEST_WAIT_MS);
-  sendCommand(name, payloadFor(data.username));
 }
