@@ -11,7 +11,7 @@ import { openEarlier } from './open-page.ts';
 const program = usePractice(async () => {
   const tiktok = await startPracticeTiktok();
   closeLater(tiktok);
-  const streamer = await startStreamer({ ...tiktok, profile: { tiktokId: 'practice' } });
+  const streamer = await startStreamer(tiktok);
   return { ...streamer, url: streamer.url, tiktok };
 });
 
@@ -36,6 +36,12 @@ test('a new set gets a rule that a press and a gift set off, and all that was ma
   await onCard(RULE, '実行');
   await expect.poll(runs).toBe(1);
 
+  await press('接続');
+  await page.getByText('接続できませんでした').waitFor();
+  await page.locator('.ids-panel').getByRole('button', { name: '未設定' }).first().click();
+  await page.keyboard.type('practice');
+  await page.keyboard.press('Enter');
+  await page.locator('.ids-panel').getByText('@practice').waitFor();
   await press('接続');
   await page.getByRole('button', { name: '停止', exact: true }).waitFor();
   const rose = tiktok.gifts.find(({ name }) => name === 'Rose');

@@ -2,7 +2,7 @@ import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { onServerEvent, sendCommand } from '../../editor/frame/server-events.ts';
 import { ask } from '../../editor/saving/request.ts';
 import { setMarks } from '../../editor/sets/set-marks.ts';
-import { playTones } from '../../editor/ui/index.ts';
+import { addNotice, playTones } from '../../editor/ui/index.ts';
 import { currentSet, streamerData } from '../page/streamer-data.ts';
 
 /** Whether the streamer is live. Only the server says so: a press asks for it, and waits. */
@@ -42,6 +42,8 @@ export function followLive(): void {
     const mine = ++heard;
     if (connected.value && !isLive && !reason && ((await isStillLive()) || mine !== heard)) return;
     const isDrop = connected.value && !isLive && reason !== 'manual';
+    // The log, which has the reason, is out of sight where the button is.
+    if (waits.value && !connected.value && !isLive) addNotice('接続できませんでした。理由はログにあります', 5000);
     clearTimeout(timer);
     batch(() => {
       waits.value = false;
