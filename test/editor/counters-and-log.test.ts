@@ -7,7 +7,7 @@ const studio = usePractice(startStudio);
 const FIRST = 'はじめてのマイクラ耐久（5勝で終われる）';
 
 test('numbers are corrected and reset, and a correction that got lost is told', async () => {
-  const { page, press, openSet, news } = hands(await studio.open('/', { width: 1280, height: 900 }));
+  const { page, press, openSet, choose, news } = hands(await studio.open('/', { width: 1280, height: 900 }));
   await openSet(FIRST);
   const numbers = () => page.locator('.counter output').allTextContents();
   const question = page.getByRole('alertdialog');
@@ -22,7 +22,7 @@ test('numbers are corrected and reset, and a correction that got lost is told', 
   await expect.poll(() => log.textContent()).toContain('goal を +1 補正しました');
 
   await press('個別リセット');
-  await page.getByRole('menuitem', { name: 'win', exact: true }).click();
+  await choose('win');
   await press('0に戻す');
   await expect.poll(news).toContain('Winを0に戻しました');
   await expect.poll(numbers).toEqual(['0', '6']);
