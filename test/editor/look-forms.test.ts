@@ -128,7 +128,7 @@ test('the numbers of the smart bar are added, dragged and removed right below it
   await expect.poll(numbers).toEqual(['uptime', 'win', 'likes', 'coins']);
 
   await page.getByRole('button', { name: '足す' }).click();
-  await page.getByRole('menuitem', { name: 'フォロー' }).click();
+  await page.getByRole('menuitem', { name: 'フォロー' }).press('Enter');
   await cell('フォロー').dragTo(cell('配信時間'));
   await expect.poll(numbers).toEqual(['follows', 'uptime', 'win', 'likes', 'coins']);
   await cell('フォロー').getByRole('button', { name: 'ドラッグ' }).press('ArrowRight');
