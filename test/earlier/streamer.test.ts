@@ -73,10 +73,10 @@ test('a new set gets a rule that a press and a gift set off, and all that was ma
   const slider = page.getByRole('slider', { name: '1行あたりのアイテム数' });
   await overlay.getByRole('button', { name: '設定' }).click();
   await slider.fill('12');
-  expect(await shown()).toBe('12');
+  await expect.poll(shown).toBe('12');
   await page.getByText('反映', { exact: true }).waitFor();
   await slider.fill('15');
-  expect(await shown()).toBe('15');
+  await expect.poll(shown).toBe('15');
   await page.keyboard.press('Control+z');
   await expect.poll(shown).toBe('12');
 
