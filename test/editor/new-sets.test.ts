@@ -214,7 +214,8 @@ test('the earlier pages read the member site through here, with its failures, an
   site.answer('/api/sounds/trending', { status: 200, json: { source: 'x', items: [{}, {}] } });
   const sounds = { source: 'x', attribution: '', updatedAt: null, count: 2, items: [{}, {}] };
   expect(await ask('sounds/trending')).toEqual([200, sounds]);
-  expect(site.requests.at(-1)).toMatchObject({ path: '/api/sounds/trending', authorised: false });
+  const asked = site.requests.filter(({ path }) => path === '/api/sounds/trending');
+  expect(asked).toMatchObject([{ authorised: false }]);
 
   const before = site.requests.length;
   for (const path of ['templates/%2e%2e/share-code', 'categories/%2E/icon']) {
