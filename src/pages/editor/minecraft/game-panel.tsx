@@ -1,3 +1,4 @@
+import type { ComponentChildren } from 'preact';
 import type { ServerStatus } from '../../../rules/devices/game-server.ts';
 import { setNeeds } from '../rule-list/index.ts';
 import { Button, CopyField, EmojiText, Fold, Panel } from '../ui/index.ts';
@@ -18,7 +19,7 @@ import { PluginList, Unloaded } from './plugin-list.tsx';
 import { serverSettings } from './server-settings.ts';
 import { ServerSettingsFields } from './server-settings-fields.tsx';
 
-export const LAMPS = {
+const LAMPS = {
   stopped: { is: 'idle', word: '停止中' },
   downloading: { is: 'pending', word: 'ダウンロード中' },
   starting: { is: 'pending', word: '起動中…' },
@@ -29,21 +30,57 @@ export const LAMPS = {
 /** The Minecraft server of the open set, for a set whose rules reach one. */
 export function GamePanel() {
   if (!setNeeds.value.minecraft) return null;
+  return (
+    <GameFrame
+      said={
+        startFailure.value && (
+          <p class="game-said game-said-bad" role="alert">
+            <EmojiText text={startFailure.value} />
+          </p>
+        )
+      }
+      folds={
+        <>
+          <Fold title="サーバー設定" onToggle={(isOpen) => isOpen && serverSettings.read()}>
+            <ServerSettingsFields />
+          </Fold>
+          <Fold title="プラグイン" count={<PluginCount />} onToggle={(isOpen) => isOpen && ownPlugins.read()}>
+            <PluginList />
+          </Fold>
+        </>
+      }
+    >
+      <Button kind="danger" onPress={() => resetWorld()}>
+        ワールドリセット
+      </Button>
+    </GameFrame>
+  );
+}
+
+interface GameFrameProps {
+  onStart?(): unknown;
+  /** Why it doesn't run. */
+  said?: ComponentChildren;
+  /** More than what is set of the game itself. */
+  folds?: ComponentChildren;
+  children?: ComponentChildren;
+}
+
+/** How the server is, its one button, where the streamer's own game finds it, and what is set of the game. */
+export function GameFrame({ onStart = () => startGame(), said, folds, children }: GameFrameProps) {
   const status = gameStatus.value;
-  const { phase } = gameServer.value.value ?? {};
   const lamp = LAMPS[status ?? 'stopped'];
   return (
     <Panel
       title="Minecraftサーバー"
-      lamp={{ ...lamp, word: phase ?? lamp.word }}
-      action={<GameButton status={status} />}
+      lamp={{ ...lamp, word: gameServer.value.value?.phase ?? lamp.word }}
+      action={<GameButton status={status} onStart={onStart} />}
     >
-      {startFailure.value && (
-        <p class="game-said game-said-bad" role="alert">
-          <EmojiText text={startFailure.value} />
-        </p>
-      )}
-      <GameAddress />
+      {said}
+      <div class="game-address">
+        <CopyField label="サーバーアドレス" value="localhost" />
+        <p class="game-note">※Minecraftの「サーバーアドレス」欄に貼り付けてください</p>
+      </div>
       <div class="game-folds">
         <Fold title="ゲーム内設定" startsOpen>
           <InGameSettings />
@@ -51,26 +88,19 @@ export function GamePanel() {
         <Fold title="チャット設定" onToggle={(isOpen) => isOpen && chat.read()}>
           <ChatSettingsFields />
         </Fold>
-        <Fold title="サーバー設定" onToggle={(isOpen) => isOpen && serverSettings.read()}>
-          <ServerSettingsFields />
-        </Fold>
-        <Fold title="プラグイン" count={<PluginCount />} onToggle={(isOpen) => isOpen && ownPlugins.read()}>
-          <PluginList />
-        </Fold>
+        {folds}
       </div>
-      <Button kind="danger" onPress={() => resetWorld()}>
-        ワールドリセット
-      </Button>
+      {children}
     </Panel>
   );
 }
 
 interface GameButtonProps {
   status: ServerStatus | null;
-  onStart?(): unknown;
+  onStart(): unknown;
 }
 
-export function GameButton({ status, onStart = () => startGame() }: GameButtonProps) {
+function GameButton({ status, onStart }: GameButtonProps) {
   switch (status) {
     case 'running':
       return (
@@ -99,14 +129,4 @@ function PluginCount() {
   const plugins = ownPlugins.value.value?.plugins ?? [];
   if (plugins.some(({ bad }) => bad)) return <Unloaded />;
   return plugins.length > 0 ? plugins.length : null;
-}
-
-/** Where the streamer's own game finds it. */
-export function GameAddress() {
-  return (
-    <div class="game-address">
-      <CopyField label="サーバーアドレス" value="localhost" />
-      <p class="game-note">※Minecraftの「サーバーアドレス」欄に貼り付けてください</p>
-    </div>
-  );
 }

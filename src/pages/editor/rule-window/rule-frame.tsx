@@ -1,6 +1,6 @@
 import { useComputed } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useRef } from 'preact/hooks';
+import { useErrorBoundary, useRef } from 'preact/hooks';
 import { type OfferedTriggers, readTrigger, TriggerForm } from '../triggers/index.ts';
 import { appConfirm, Button, Fold, NumberField, SaveState, Switch, TextField, Window } from '../ui/index.ts';
 import type { RuleFields } from './editing.ts';
@@ -55,6 +55,21 @@ export function RuleFrame({ editing, offered, withoutNotes = false, tidyName, be
       </div>
     </Window>
   );
+}
+
+interface WholeRuleProps {
+  /** Closes the window and tells the streamer. */
+  onFail(): unknown;
+  children: ComponentChildren;
+}
+
+/** A rule that can't be shown is not left open half filled: what is saved of it would be anybody's guess. */
+export function WholeRule({ onFail, children }: WholeRuleProps) {
+  const [error] = useErrorBoundary((thrown) => {
+    console.error('RuleWindow:', thrown);
+    onFail();
+  });
+  return error ? null : children;
 }
 
 /** A press beside the window is quickly made. False when the streamer stays in it. */

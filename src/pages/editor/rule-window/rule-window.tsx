@@ -1,4 +1,4 @@
-import { useErrorBoundary, useMemo, useState } from 'preact/hooks';
+import { useMemo, useState } from 'preact/hooks';
 import { giftOf } from '../../../rules/editor/web-action.ts';
 import { mixHasMinecraftCommand } from '../../../rules/steps.ts';
 import { PartGallery } from '../ready-parts/index.ts';
@@ -7,22 +7,23 @@ import { AddSteps, LeaveRule, rowOf, StepList, stepsIn } from '../steps/index.ts
 import { readTrigger, type TriggerDraft } from '../triggers/index.ts';
 import { pcToast } from '../ui/index.ts';
 import { editRule, type RuleEditing } from './editing.ts';
-import { InGame, leaveRule, RuleFrame, Timing, usePart } from './rule-frame.tsx';
+import { InGame, leaveRule, RuleFrame, Timing, usePart, WholeRule } from './rule-frame.tsx';
 
 /** Is drawn once in the page, and shows while a rule is open. */
 export function RuleWindow() {
   const { value: opened } = openedRule;
-  return opened && <Opening opened={opened} />;
-}
-
-/** A rule that can't be shown is not left open half filled: what is saved of it would be anybody's guess. */
-function Opening({ opened }: { opened: OpenedRule }) {
-  const [error] = useErrorBoundary((thrown) => {
-    console.error('RuleWindow:', thrown);
-    closeRule(opened);
-    pcToast('編集画面の表示でエラーが発生しました。もう一度お試しください');
-  });
-  return error ? null : <OpenRuleWindow opened={opened} />;
+  return (
+    opened && (
+      <WholeRule
+        onFail={() => {
+          closeRule(opened);
+          pcToast('編集画面の表示でエラーが発生しました。もう一度お試しください');
+        }}
+      >
+        <OpenRuleWindow opened={opened} />
+      </WholeRule>
+    )
+  );
 }
 
 function OpenRuleWindow({ opened }: { opened: OpenedRule }) {

@@ -1,7 +1,7 @@
 import { useComputed } from '@preact/signals';
-import { useErrorBoundary, useMemo, useState } from 'preact/hooks';
+import { useMemo, useState } from 'preact/hooks';
 import { PartGallery } from '../../../editor/ready-parts/part-gallery.tsx';
-import { InGame, RuleFrame, Timing } from '../../../editor/rule-window/rule-frame.tsx';
+import { InGame, RuleFrame, Timing, WholeRule } from '../../../editor/rule-window/rule-frame.tsx';
 import { rowOf, StepList } from '../../../editor/steps/index.ts';
 import { stepChipLabels } from '../../../editor/steps/repeats.ts';
 import { addNotice, Button, Icon, Segments } from '../../../editor/ui/index.ts';
@@ -17,17 +17,18 @@ import { TryPart } from './try-part.tsx';
 /** Is drawn once in the page, and shows while a rule is open. */
 export function RuleWindow() {
   const { value: opened } = openedRule;
-  return opened && <Opening opened={opened} />;
-}
-
-/** A rule that can't be shown is not left open half filled. */
-function Opening({ opened }: { opened: OpenedRule }) {
-  const [error] = useErrorBoundary((thrown) => {
-    console.error('RuleWindow:', thrown);
-    openedRule.value = null;
-    addNotice('アクションを開けませんでした。もう一度お試しください。', 5000);
-  });
-  return error ? null : <OpenRuleWindow opened={opened} />;
+  return (
+    opened && (
+      <WholeRule
+        onFail={() => {
+          openedRule.value = null;
+          addNotice('アクションを開けませんでした。もう一度お試しください。', 5000);
+        }}
+      >
+        <OpenRuleWindow opened={opened} />
+      </WholeRule>
+    )
+  );
 }
 
 function OpenRuleWindow({ opened }: { opened: OpenedRule }) {
