@@ -1,4 +1,4 @@
-import type { BrowserReader, BrowserVoice, SoundTab } from '../../src/pages/editor/speech/site/site-scripts.ts';
+import type { BrowserReader, BrowserVoice, SoundTab } from '../../src/pages/editor/live/speech/site/site-scripts.ts';
 import type { TtsKind, TtsSettings } from '../../src/rules/speech/tts-records.ts';
 import { createTtsText, type TtsEvent } from '../../src/rules/speech/tts-text.ts';
 

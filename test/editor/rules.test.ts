@@ -219,7 +219,7 @@ test.each([
   ['the member site', true],
   ['the program alone', false],
 ])('a rule that is opened and saved keeps all that was not changed in it, when %s has it', async (_, isOn) => {
-  const file = join(import.meta.dirname, '../../src/pages/editor/rule-window/rule-draft.ts');
+  const file = join(import.meta.dirname, '../../src/pages/editor/rules/rule-window/rule-draft.ts');
   const { openRule, saveBodyOf }: RuleWindow = await import(file);
   useSite(isOn);
   const rows = Array.from({ length: 60 }, (_, place) => oddRow(1000 + place));

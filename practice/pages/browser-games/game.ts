@@ -1,5 +1,5 @@
-import { shapeOfGame } from '../../../src/pages/editor/game-frame/layout.ts';
-import type { GiftListHandle, GiftListScript } from '../../../src/pages/editor/game-settings/gift-list-script.ts';
+import { shapeOfGame } from '../../../src/pages/editor/phone/game-frame/layout.ts';
+import type { GiftListHandle, GiftListScript } from '../../../src/pages/editor/sets/game-settings/gift-list-script.ts';
 import { add, type GameState, line, type PlayedEffect, page, settingOf } from './page.ts';
 
 /** A small game: somebody goes through a landscape by himself, and each effect moves him on or throws him back. */

@@ -1,4 +1,4 @@
-import type { GiftListInput, GiftListScript } from '../../../src/pages/editor/game-settings/gift-list-script.ts';
+import type { GiftListInput, GiftListScript } from '../../../src/pages/editor/sets/game-settings/gift-list-script.ts';
 import type { GameField, GameRule } from '../../../src/rules/editor/browser-games.ts';
 
 /** The member site's gift list: what each gift does, in the middle of a game. */

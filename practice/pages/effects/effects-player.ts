@@ -1,5 +1,5 @@
 import type { Socket } from 'socket.io-client';
-import type { Frame, StoredItem } from '../../../src/pages/editor/effects/records/effect.ts';
+import type { Frame, StoredItem } from '../../../src/pages/editor/overlay/effects/records/effect.ts';
 import type { EffectPayload } from '../../../src/rules/matching/effects.ts';
 import { asRecord } from '../../../src/rules/values.ts';
 

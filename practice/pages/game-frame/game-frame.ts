@@ -11,8 +11,8 @@ import {
   STAGE,
   shapeOfGame,
   shownItems,
-} from '../../../src/pages/editor/game-frame/layout.ts';
-import { MOST_OVERLAYS } from '../../../src/pages/editor/game-frame/pile.ts';
+} from '../../../src/pages/editor/phone/game-frame/layout.ts';
+import { MOST_OVERLAYS } from '../../../src/pages/editor/phone/game-frame/pile.ts';
 import type { GameValues } from '../../../src/rules/editor/browser-games.ts';
 
 /** What a phone streams: a game, and overlays around it, as they were placed in the editor. */

@@ -1,9 +1,9 @@
 /** From here several streamers' accounts are run, and the Minecraft servers of all their sets. */
 import { signal } from '@preact/signals';
 import { render } from 'preact';
-import { readGifts } from '../editor/gifts/gift-list.ts';
-import { showGiftRegion } from '../editor/gifts/gift-region.ts';
-import { GiftWindow } from '../editor/gifts/window/index.ts';
+import { readGifts } from '../editor/rules/gifts/gift-list.ts';
+import { showGiftRegion } from '../editor/rules/gifts/gift-region.ts';
+import { GiftWindow } from '../editor/rules/gifts/window/index.ts';
 import { Guarded, LinkButton, Questions, Toast } from '../editor/ui/index.ts';
 import { followAccounts } from './admin/accounts.ts';
 import { AccountsView } from './admin/accounts-view.tsx';

@@ -1,15 +1,15 @@
 /** The streamer's first editor: one page for the live, the sets, their rules and their looks. */
 import { render } from 'preact';
-import { followCounters } from '../editor/counters/index.ts';
 import { onServerEvent, sendCommand } from '../editor/frame/server-events.ts';
-import { loadGifts } from '../editor/gifts/index.ts';
-import { markRunningGames } from '../editor/live/running-games.ts';
-import { ImageWindow } from '../editor/media/image-window.tsx';
-import { followRuleSounds } from '../editor/media/rule-sounds.ts';
-import { startRouletteSounds } from '../editor/roulettes/roulette-sound.tsx';
+import { markRunningGames } from '../editor/live/connection/running-games.ts';
+import { followCounters } from '../editor/live/counters/index.ts';
+import { loadGifts } from '../editor/rules/gifts/index.ts';
+import { ImageWindow } from '../editor/rules/media/image-window.tsx';
+import { followRuleSounds } from '../editor/rules/media/rule-sounds.ts';
+import { startRouletteSounds } from '../editor/rules/roulettes/roulette-sound.tsx';
 import { leaveSaves } from '../editor/saving/save-gate.ts';
-import { ShareCodeWindows } from '../editor/sets/share-code-windows.tsx';
-import { downloadedUpdate, followUpdates, UpdateBar } from '../editor/updates/index.tsx';
+import { ShareCodeWindows } from '../editor/sets/my-sets/share-code-windows.tsx';
+import { downloadedUpdate, followUpdates, UpdateBar } from '../editor/tabs/updates/index.tsx';
 import { AccountButton } from './account/account-button.tsx';
 import { followAccount } from './account/profile.ts';
 import { RealPane } from './account/real-pane.tsx';

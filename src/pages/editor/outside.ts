@@ -1,12 +1,12 @@
+import { myScreenKinds } from './overlay/my-screen/index.ts';
+import { previewHost } from './overlay/overlay-cards/index.ts';
 import {
   openPosterWall,
   openSubcategoryModal,
   openTemplateModal,
   openTemplateModalAll,
   openTemplateModalByCategory,
-} from './games/index.ts';
-import { myScreenKinds } from './my-screen/index.ts';
-import { previewHost } from './overlay-cards/index.ts';
+} from './sets/games/index.ts';
 
 /** Everything that this page has on its window. It is called by name, from outside. */
 export function nameForOthers(): void {

@@ -1,3 +1,3 @@
-import { startEffects } from './effects/index.ts';
+import { startEffects } from './overlay/effects/index.ts';
 
 startEffects();

@@ -1,11 +1,10 @@
 import { render } from 'preact';
 import { loadProfile } from './account/index.ts';
-import { GameWindows, gpLoad } from './games/index.ts';
-import { startGuests } from './guests/index.tsx';
-import { DisconnectBanner, showWhatFits, soundDrops } from './live/index.ts';
-import { followSiteLive } from './live/site/index.ts';
-import { showMobile } from './mobile/index.ts';
-import { startMultiplayer } from './multiplayer/index.ts';
+import { startRoblox } from './devices/roblox/index.ts';
+import { DisconnectBanner, showWhatFits, soundDrops } from './live/connection/index.ts';
+import { followSiteLive } from './live/connection/site/index.ts';
+import { startSpeech } from './live/speech/index.ts';
+import { startSiteSpeech } from './live/speech/site/index.ts';
 import {
   followComputer,
   followHome,
@@ -16,14 +15,15 @@ import {
   showSetsHere,
   startPhoneFrame,
   startPhoneGuide,
-} from './phone-page/index.ts';
-import { startRoblox } from './roblox/index.ts';
-import { startRobloxGames } from './roblox-games/index.ts';
+} from './phone/phone-page/index.ts';
 import { followLine } from './saving/line.ts';
 import { leaveSaves } from './saving/save-gate.ts';
-import { ShareCodeWindows } from './sets/index.ts';
-import { startSpeech } from './speech/index.ts';
-import { startSiteSpeech } from './speech/site/index.ts';
+import { GameWindows, gpLoad } from './sets/games/index.ts';
+import { ShareCodeWindows } from './sets/my-sets/index.ts';
+import { startGuests } from './site/guests/index.tsx';
+import { startMultiplayer } from './site/multiplayer/index.ts';
+import { startRobloxGames } from './site/roblox-games/index.ts';
+import { showMobile } from './tabs/mobile/index.ts';
 import { Questions, Toast } from './ui/index.ts';
 
 /** In this order. One that fails costs what it brings, and not the page. */

@@ -1,5 +1,5 @@
 import { Face } from '../../editor/account/account-panel.tsx';
-import { KeysBox } from '../../editor/lamps/keys-box.tsx';
+import { KeysBox } from '../../editor/devices/lamps/keys-box.tsx';
 import { Button, Menu } from '../../editor/ui/index.ts';
 import { streamerData } from '../page/streamer-data.ts';
 import { IdsBox } from './ids-box.tsx';

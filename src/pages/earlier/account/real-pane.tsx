@@ -1,4 +1,4 @@
-import { KeysBox } from '../../editor/lamps/keys-box.tsx';
+import { KeysBox } from '../../editor/devices/lamps/keys-box.tsx';
 
 /** What a rule needs to reach the streamer's room. */
 export function RealPane() {

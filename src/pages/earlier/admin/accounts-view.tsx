@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { textOf } from '../../../rules/text.ts';
 import { asList, numberOr } from '../../../rules/values.ts';
-import { knownGifts } from '../../editor/gifts/gift-list.ts';
+import { knownGifts } from '../../editor/rules/gifts/gift-list.ts';
 import { Badge, Button, Empty, Lamp, Panel, TextField } from '../../editor/ui/index.ts';
 import { PushedRule } from '../rules/pushed-rule.tsx';
 import { FilteredRules } from '../rules/rule-list.tsx';

@@ -1,8 +1,8 @@
 import { useState } from 'preact/hooks';
 import { textOf } from '../../../rules/text.ts';
-import { RuleFrame, Timing } from '../../editor/rule-window/rule-frame.tsx';
-import { changeRow, removeRow } from '../../editor/steps/step-rows.ts';
-import type { OfferedTriggers } from '../../editor/triggers/index.ts';
+import { RuleFrame, Timing } from '../../editor/rules/rule-window/rule-frame.tsx';
+import { changeRow, removeRow } from '../../editor/rules/steps/step-rows.ts';
+import type { OfferedTriggers } from '../../editor/rules/triggers/index.ts';
 import { Button, IconButton, NumberField, TextField } from '../../editor/ui/index.ts';
 import { type Editing, newCommand, openedRule } from './rule-editing.ts';
 

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { ServerStatus } from '../../../rules/devices/game-server.ts';
-import { LogLines } from '../../editor/log/log.tsx';
+import { LogLines } from '../../editor/live/log/log.tsx';
 import { Badge, Button, Empty, Fold, Lamp, Progress, Reading, TextField } from '../../editor/ui/index.ts';
 import { consoles, download, downloadOf, importWorld, type SetServer, servers, start, stop } from './servers.ts';
 

@@ -1,5 +1,5 @@
-import { GameFrame } from '../../editor/minecraft/game-panel.tsx';
-import { downloadPercent, gameStatus } from '../../editor/minecraft/game-server.ts';
+import { GameFrame } from '../../editor/devices/minecraft/game-panel.tsx';
+import { downloadPercent, gameStatus } from '../../editor/devices/minecraft/game-server.ts';
 import { Progress } from '../../editor/ui/index.ts';
 import { startInPlace } from './game-server.ts';
 

@@ -1,9 +1,9 @@
 import { computed, effect, untracked } from '@preact/signals';
 import type { McServerInfo } from '../../../rules/devices/game-server.ts';
+import { followBlockedRuns } from '../../editor/devices/minecraft/blocked-run.ts';
+import { followGameServer, gameServer, startGame } from '../../editor/devices/minecraft/game-server.ts';
+import { inGame } from '../../editor/devices/minecraft/in-game.ts';
 import { onServerEvent } from '../../editor/frame/server-events.ts';
-import { followBlockedRuns } from '../../editor/minecraft/blocked-run.ts';
-import { followGameServer, gameServer, startGame } from '../../editor/minecraft/game-server.ts';
-import { inGame } from '../../editor/minecraft/in-game.ts';
 import { ask } from '../../editor/saving/request.ts';
 import { addNotice, appAlert, appConfirm } from '../../editor/ui/index.ts';
 import { profile } from '../account/profile.ts';

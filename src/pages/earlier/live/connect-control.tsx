@@ -1,5 +1,5 @@
-import { DropBanner } from '../../editor/live/drop-banner.tsx';
-import { setMarks } from '../../editor/sets/set-marks.ts';
+import { DropBanner } from '../../editor/live/connection/drop-banner.tsx';
+import { setMarks } from '../../editor/sets/my-sets/set-marks.ts';
 import { Button, Lamp } from '../../editor/ui/index.ts';
 import { currentSet, streamerData } from '../page/streamer-data.ts';
 import { connect, disconnect, hasDropped, isConnected, isWaiting } from './live.ts';

@@ -1,7 +1,7 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { onServerEvent, sendCommand } from '../../editor/frame/server-events.ts';
 import { ask } from '../../editor/saving/request.ts';
-import { setMarks } from '../../editor/sets/set-marks.ts';
+import { setMarks } from '../../editor/sets/my-sets/set-marks.ts';
 import { addNotice, playTones } from '../../editor/ui/index.ts';
 import { currentSet, streamerData } from '../page/streamer-data.ts';
 

@@ -1,7 +1,7 @@
 import type { OverlaySettings } from '../../../rules/overlay/overlay-settings.ts';
-import { CELL_LAYOUTS, FITS, FONTS, TRANSITIONS } from '../../editor/looks/form/gift-list.ts';
-import type { LookRows } from '../../editor/looks/form/look-columns.tsx';
-import type { FormColumn } from '../../editor/looks/form/rows.ts';
+import { CELL_LAYOUTS, FITS, FONTS, TRANSITIONS } from '../../editor/overlay/looks/form/gift-list.ts';
+import type { LookRows } from '../../editor/overlay/looks/form/look-columns.tsx';
+import type { FormColumn } from '../../editor/overlay/looks/form/rows.ts';
 
 type Column = FormColumn<OverlaySettings>;
 

@@ -1,8 +1,8 @@
 import type { OverlaySettings } from '../../../rules/overlay/overlay-settings.ts';
-import { BackgroundPicture } from '../../editor/looks/form/background.tsx';
-import { FormSection } from '../../editor/looks/form/form-section.tsx';
-import { type FormOf, LookColumns } from '../../editor/looks/form/look-columns.tsx';
-import { MetricList } from '../../editor/looks/metrics.tsx';
+import { BackgroundPicture } from '../../editor/overlay/looks/form/background.tsx';
+import { FormSection } from '../../editor/overlay/looks/form/form-section.tsx';
+import { type FormOf, LookColumns } from '../../editor/overlay/looks/form/look-columns.tsx';
+import { MetricList } from '../../editor/overlay/looks/metrics.tsx';
 import { Empty, Failed, Reading, SaveState } from '../../editor/ui/index.ts';
 import { removeBackground, uploadBackground } from './background.ts';
 import { LAYOUTS, LOOK_ROWS } from './form-rows.ts';

@@ -1,4 +1,4 @@
-import { AddSlot, SlotRow } from '../../editor/looks/slot-list.tsx';
+import { AddSlot, SlotRow } from '../../editor/overlay/looks/slot-list.tsx';
 import { Empty, Failed } from '../../editor/ui/index.ts';
 import { createLook, deleteLook, looks, looksState, openedLook, readLooks, renameLook, selectLook } from './looks.ts';
 

@@ -1,8 +1,8 @@
 import { useMemo, useRef, useState } from 'preact/hooks';
 import type { ActionSet } from '../../../rules/records.ts';
 import { StreamAddress } from '../../editor/frame/stream-address.tsx';
-import type { FormOf } from '../../editor/looks/form/look-columns.tsx';
-import { useGiftListFrame } from '../../editor/looks/own-frames.tsx';
+import type { FormOf } from '../../editor/overlay/looks/form/look-columns.tsx';
+import { useGiftListFrame } from '../../editor/overlay/looks/own-frames.tsx';
 import { Button } from '../../editor/ui/index.ts';
 import { RelayState } from '../overlays/relay.tsx';
 import { LookForm } from './look-form.tsx';

@@ -1,7 +1,7 @@
 import type { OverlaySettings } from '../../../rules/overlay/overlay-settings.ts';
-import { CounterCard } from '../../editor/counters/index.ts';
 import { StreamAddress } from '../../editor/frame/stream-address.tsx';
-import { useSmartBarFrame } from '../../editor/looks/own-frames.tsx';
+import { CounterCard } from '../../editor/live/counters/index.ts';
+import { useSmartBarFrame } from '../../editor/overlay/looks/own-frames.tsx';
 import { Button } from '../../editor/ui/index.ts';
 import { lookNews, type OpenedLook, openedLook } from './looks.ts';
 

@@ -1,4 +1,4 @@
-import { Hero } from '../../editor/home/welcome/hero.tsx';
+import { Hero } from '../../editor/tabs/home/welcome/hero.tsx';
 import { Button, Icon, type IconName } from '../../editor/ui/index.ts';
 import { setTopTab } from '../page/tabs.ts';
 import { openPlace } from './places.ts';

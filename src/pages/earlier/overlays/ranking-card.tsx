@@ -2,13 +2,13 @@ import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { normalizeRankBlock } from '../../../rules/overlay/account-overlay.ts';
 import type { MyScreenKind, RankBlock } from '../../../rules/records.ts';
 import { StreamAddress } from '../../editor/frame/stream-address.tsx';
-import type { FormColumn } from '../../editor/looks/form/rows.ts';
-import { SettingFields } from '../../editor/looks/form/setting-fields.tsx';
-import { RankingPreview } from '../../editor/looks/ranking-preview.tsx';
-import { PlaceButton } from '../../editor/my-screen/place-button.tsx';
-import { PREVIEW_SIZES } from '../../editor/overlay-cards/previews/orientation.ts';
-import { basicsOf, DETAILS } from '../../editor/overlay-cards/rankings/ranking-fields.ts';
-import { resetTotals } from '../../editor/overlay-cards/rankings/ranking-totals.ts';
+import type { FormColumn } from '../../editor/overlay/looks/form/rows.ts';
+import { SettingFields } from '../../editor/overlay/looks/form/setting-fields.tsx';
+import { RankingPreview } from '../../editor/overlay/looks/ranking-preview.tsx';
+import { PlaceButton } from '../../editor/overlay/my-screen/place-button.tsx';
+import { PREVIEW_SIZES } from '../../editor/overlay/overlay-cards/previews/orientation.ts';
+import { basicsOf, DETAILS } from '../../editor/overlay/overlay-cards/rankings/ranking-fields.ts';
+import { resetTotals } from '../../editor/overlay/overlay-cards/rankings/ranking-totals.ts';
 import type { SavedRecord } from '../../editor/saving/saved-record.ts';
 import {
   addNotice,

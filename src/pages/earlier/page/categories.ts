@@ -1,8 +1,8 @@
 import type { GameCategory } from '../../../rules/editor/games.ts';
 import { shaped } from '../../../rules/shape.ts';
-import { CATEGORIES } from '../../editor/games/shapes.ts';
 import { ask } from '../../editor/saving/request.ts';
 import { createStore } from '../../editor/saving/store.ts';
+import { CATEGORIES } from '../../editor/sets/games/shapes.ts';
 import { type OfCategory, resolveCategoryContext } from './category-context.ts';
 
 /** The member site's games, and the ways to play each. Read once, at the page's start. */

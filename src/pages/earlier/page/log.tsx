@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { onServerEvent } from '../../editor/frame/server-events.ts';
-import type { LogLine } from '../../editor/log/lines.ts';
-import { LogLines } from '../../editor/log/log.tsx';
+import type { LogLine } from '../../editor/live/log/lines.ts';
+import { LogLines } from '../../editor/live/log/log.tsx';
 
 /** A live of many hours doesn't make the page grow. */
 const MOST_LINES = 500;

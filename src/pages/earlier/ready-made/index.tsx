@@ -1,7 +1,11 @@
 /** New sets from something ready-made: a game's presets, and the member site's templates. */
-import { PosterWall } from '../../editor/games/templates/poster-wall.tsx';
-import { TemplateList } from '../../editor/games/templates/template-list.tsx';
-import { openPosterWall, openTemplateModalAll, templateWindow } from '../../editor/games/templates/template-windows.ts';
+import { PosterWall } from '../../editor/sets/games/templates/poster-wall.tsx';
+import { TemplateList } from '../../editor/sets/games/templates/template-list.tsx';
+import {
+  openPosterWall,
+  openTemplateModalAll,
+  templateWindow,
+} from '../../editor/sets/games/templates/template-windows.ts';
 import { ListRow } from '../../editor/ui/index.ts';
 import { gameCategories } from '../page/categories.ts';
 import { GAMES, pluginSets, presetsOf } from './presets.ts';

@@ -2,15 +2,15 @@ import { computed, signal } from '@preact/signals';
 import type { SetTemplate } from '../../../rules/editor/games.ts';
 import { shaped } from '../../../rules/shape.ts';
 import { onServerEvent } from '../../editor/frame/server-events.ts';
-import type { ReadySets } from '../../editor/games/catalogue.ts';
-import { TEMPLATES } from '../../editor/games/shapes.ts';
+import { ask, failureText, reasonOf } from '../../editor/saving/request.ts';
+import { createStore, type Store } from '../../editor/saving/store.ts';
+import type { ReadySets } from '../../editor/sets/games/catalogue.ts';
+import { TEMPLATES } from '../../editor/sets/games/shapes.ts';
 import {
   closeTemplateModal,
   openSubcategoryModal,
   openTemplateModalByCategory,
-} from '../../editor/games/templates/template-windows.ts';
-import { ask, failureText, reasonOf } from '../../editor/saving/request.ts';
-import { createStore, type Store } from '../../editor/saving/store.ts';
+} from '../../editor/sets/games/templates/template-windows.ts';
 import { gameCategories } from '../page/categories.ts';
 import { goToNewSet } from '../page/streamer-data.ts';
 

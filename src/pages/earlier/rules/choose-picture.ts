@@ -1,6 +1,6 @@
 import type { ActionSet } from '../../../rules/records.ts';
-import { imagePicker } from '../../editor/media/choose-image.ts';
-import { imagesState, loadImages, stockImages } from '../../editor/media/images.ts';
+import { imagePicker } from '../../editor/rules/media/choose-image.ts';
+import { imagesState, loadImages, stockImages } from '../../editor/rules/media/images.ts';
 import { appAlert } from '../../editor/ui/index.ts';
 
 /** Once, for the rules' own pictures and for the choice of one. */

@@ -1,6 +1,6 @@
 import type { Action, ActionSound } from '../../../rules/records.ts';
 import { sendCommand } from '../../editor/frame/server-events.ts';
-import { toggleExec } from '../../editor/rule-list/test-runs.ts';
+import { toggleExec } from '../../editor/rules/rule-list/test-runs.ts';
 import { addNotice, appConfirm } from '../../editor/ui/index.ts';
 import { NOT_SENT } from '../page/send.ts';
 import { streamerData } from '../page/streamer-data.ts';

@@ -1,9 +1,9 @@
 import type { ComponentChildren } from 'preact';
 import { giftOf, webActionOf } from '../../../rules/editor/web-action.ts';
 import type { Flag } from '../../../rules/records.ts';
-import { findGift, type KnownGifts } from '../../editor/gifts/known-gifts.ts';
-import { resolveActionImage } from '../../editor/media/images.ts';
-import { RuleCard, type RuleOperations } from '../../editor/rule-list/rule-card.tsx';
+import { findGift, type KnownGifts } from '../../editor/rules/gifts/known-gifts.ts';
+import { resolveActionImage } from '../../editor/rules/media/images.ts';
+import { RuleCard, type RuleOperations } from '../../editor/rules/rule-list/rule-card.tsx';
 import { lineOf } from './trigger-line.ts';
 
 interface PushedRuleProps {

@@ -1,6 +1,6 @@
 import type { ActionSet } from '../../../rules/records.ts';
-import { SoundSettings } from '../../editor/roulettes/roulette-sound.tsx';
-import { countOf } from '../../editor/roulettes/roulette-window.tsx';
+import { SoundSettings } from '../../editor/rules/roulettes/roulette-sound.tsx';
+import { countOf } from '../../editor/rules/roulettes/roulette-window.tsx';
 import { CategoryWindow } from './category-window.tsx';
 
 /** The set's groups of gifts, which steps spin, and what the wheel sounds like. */

@@ -1,9 +1,9 @@
 import { signal } from '@preact/signals';
 import { webActionOf } from '../../../rules/editor/web-action.ts';
 import type { Action, ActionSound } from '../../../rules/records.ts';
-import type { SaveSound } from '../../editor/media/sound-editing.ts';
-import { SOUND_LISTS } from '../../editor/media/sound-lists.ts';
-import { SoundWindow } from '../../editor/media/sound-window.tsx';
+import type { SaveSound } from '../../editor/rules/media/sound-editing.ts';
+import { SOUND_LISTS } from '../../editor/rules/media/sound-lists.ts';
+import { SoundWindow } from '../../editor/rules/media/sound-window.tsx';
 import { streamerData } from '../page/streamer-data.ts';
 import { saveSound } from './operations.ts';
 import { RULE_SOUNDS } from './sound-ways.ts';

@@ -1,6 +1,6 @@
-import { hearSound, turnSound } from '../../editor/media/player.ts';
-import { editSound, nameIn } from '../../editor/media/sound-editing.ts';
-import type { SoundWays } from '../../editor/media/sound-ways.ts';
+import { hearSound, turnSound } from '../../editor/rules/media/player.ts';
+import { editSound, nameIn } from '../../editor/rules/media/sound-editing.ts';
+import type { SoundWays } from '../../editor/rules/media/sound-ways.ts';
 import { appAlert } from '../../editor/ui/index.ts';
 import { readFile } from './read-file.ts';
 

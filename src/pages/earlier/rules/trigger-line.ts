@@ -1,6 +1,6 @@
 import type { Action } from '../../../rules/records.ts';
 import { textOf } from '../../../rules/text.ts';
-import { type TriggerLine, triggerLine } from '../../editor/triggers/index.ts';
+import { type TriggerLine, triggerLine } from '../../editor/rules/triggers/index.ts';
 
 /** What sets a rule off, in one line. Amounts of coins are said shorter than in the editor. */
 export function lineOf(rule: Pick<Action, 'triggerType' | 'triggerData'>): TriggerLine {

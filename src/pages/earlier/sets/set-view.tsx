@@ -1,6 +1,6 @@
 import type { ActionSet } from '../../../rules/records.ts';
-import { resetWorld } from '../../editor/minecraft/game-server.ts';
-import { SetHeader } from '../../editor/sets/set-header.tsx';
+import { resetWorld } from '../../editor/devices/minecraft/game-server.ts';
+import { SetHeader } from '../../editor/sets/my-sets/set-header.tsx';
 import { Button } from '../../editor/ui/index.ts';
 import { IdsPanel } from '../account/ids-panel.tsx';
 import { GameDownload, GamePanel } from '../game-server/game-panel.tsx';

@@ -1,6 +1,6 @@
 import type { ActionSet } from '../../../rules/records.ts';
 import { ask, LONG_LIMIT_MS, reasonOf } from '../../editor/saving/request.ts';
-import { isImportOpen, type SharedCode, sharedCode } from '../../editor/sets/share-codes.ts';
+import { isImportOpen, type SharedCode, sharedCode } from '../../editor/sets/my-sets/share-codes.ts';
 import { appAlert } from '../../editor/ui/index.ts';
 import { goToNewSet } from '../page/streamer-data.ts';
 import { startImportAssetProgress } from './import-banner.tsx';

@@ -1,6 +1,6 @@
 import { needsProgram } from '../frame/needs-program.tsx';
 import { onServerEvent } from '../frame/server-events.ts';
-import { registerPanel } from '../sets/index.ts';
+import { registerPanel } from '../sets/my-sets/index.ts';
 import { followPlayer } from './player-check.tsx';
 import { PlayerPanel } from './player-panel.tsx';
 import { applyAccountAvatar, keepProfileFresh } from './profile.ts';

@@ -1,4 +1,4 @@
-import { setNeeds } from '../rule-list/index.ts';
+import { setNeeds } from '../rules/rule-list/index.ts';
 import { Icon, IconButton, Lamp } from '../ui/index.ts';
 import { openAccountBox } from './account-panel.tsx';
 import { playerState } from './player-check.tsx';

@@ -2,9 +2,9 @@ import type { ComponentType } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
 import { place, signInFirst } from '../frame/place.ts';
 import { setTopTab } from '../frame/tabs.ts';
-import { isConnecting, isOnAir, live, returningSites } from '../live/index.ts';
+import { isConnecting, isOnAir, live, returningSites } from '../live/connection/index.ts';
 import { remember, rememberedList } from '../saving/browser-storage.ts';
-import { loadSets, sets, setsState } from '../sets/index.ts';
+import { loadSets, sets, setsState } from '../sets/my-sets/index.ts';
 import { Badge, Button, Icon } from '../ui/index.ts';
 
 /**

@@ -1,6 +1,6 @@
 import { useEffect } from 'preact/hooks';
 import { StreamAddress } from '../../../editor/frame/stream-address.tsx';
-import { LayoutCanvas } from '../../../editor/my-screen/layout-canvas.tsx';
+import { LayoutCanvas } from '../../../editor/overlay/my-screen/layout-canvas.tsx';
 import { Button, Failed, Reading, SaveState, Segments } from '../../../editor/ui/index.ts';
 import {
   editedSlot,

@@ -1,6 +1,6 @@
 import { normalizeMyScreenItem } from '../../../../rules/overlay/my-screen.ts';
 import type { MyScreenItem } from '../../../../rules/records.ts';
-import { layoutIn } from '../../../editor/my-screen/layouts.ts';
+import { layoutIn } from '../../../editor/overlay/my-screen/layouts.ts';
 import { addNotice, appConfirm } from '../../../editor/ui/index.ts';
 import { defaultBox, partLabel } from '../../../overlays/my-screen/kinds.ts';
 import { readScreens, screenAt, streamedSlot } from './screens.ts';

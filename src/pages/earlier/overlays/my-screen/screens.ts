@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { WebMyScreen } from '../../../../rules/editor/sets.ts';
 import type { MyScreen } from '../../../../rules/records.ts';
-import { createLayoutRecord, type LayoutRecord } from '../../../editor/my-screen/layouts.ts';
+import { createLayoutRecord, type LayoutRecord } from '../../../editor/overlay/my-screen/layouts.ts';
 import { type Answer, ask } from '../../../editor/saving/request.ts';
 import { registerSave } from '../../../editor/saving/save-gate.ts';
 import type { SavedRecord } from '../../../editor/saving/saved-record.ts';

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'preact';
 import type { Step } from '../../../../rules/records.ts';
 import { isKeyOf } from '../../../../rules/values.ts';
-import type { StepKind } from '../../../editor/steps/step-kind.ts';
+import type { StepKind } from '../../../editor/rules/steps/step-kind.ts';
 import { AddMinecraft, minecraftKind } from './minecraft-form.tsx';
 import { isIdle, minecraftBody } from './minecraft-steps.ts';
 import { AddSwitchbot, switchbotKind, switchbotProblem } from './switchbot-form.tsx';

@@ -1,8 +1,8 @@
 import type { ReadonlySignal } from '@preact/signals';
 import { giftOf } from '../../../../rules/editor/web-action.ts';
 import type { Trigger } from '../../../../rules/records.ts';
-import type { RuleFields } from '../../../editor/rule-window/editing.ts';
-import { stepsIn } from '../../../editor/steps/index.ts';
+import type { RuleFields } from '../../../editor/rules/rule-window/editing.ts';
+import { stepsIn } from '../../../editor/rules/steps/index.ts';
 import { appConfirm } from '../../../editor/ui/index.ts';
 import { streamerData } from '../../page/streamer-data.ts';
 import { choosePicture } from '../choose-picture.ts';

@@ -1,6 +1,6 @@
-import { refreshGifts } from '../../../editor/gifts/gift-list.ts';
-import { showGiftRegion } from '../../../editor/gifts/gift-region.ts';
-import { GiftWindow } from '../../../editor/gifts/window/index.ts';
+import { refreshGifts } from '../../../editor/rules/gifts/gift-list.ts';
+import { showGiftRegion } from '../../../editor/rules/gifts/gift-region.ts';
+import { GiftWindow } from '../../../editor/rules/gifts/window/index.ts';
 import { ask } from '../../../editor/saving/request.ts';
 
 const ROUTE = '/api/gift-region';

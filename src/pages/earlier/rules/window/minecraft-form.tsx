@@ -1,10 +1,10 @@
 import type { Step } from '../../../../rules/records.ts';
 import { isKeyOf } from '../../../../rules/values.ts';
-import { command, newCommand } from '../../../editor/steps/kinds/command.tsx';
-import { goal, multiplier, RouletteFields, roulette, win } from '../../../editor/steps/kinds/stream.tsx';
-import { newWait, wait } from '../../../editor/steps/kinds/wait.tsx';
-import { REPEATS } from '../../../editor/steps/repeats.ts';
-import type { StepKind, StepProps } from '../../../editor/steps/step-kind.ts';
+import { command, newCommand } from '../../../editor/rules/steps/kinds/command.tsx';
+import { goal, multiplier, RouletteFields, roulette, win } from '../../../editor/rules/steps/kinds/stream.tsx';
+import { newWait, wait } from '../../../editor/rules/steps/kinds/wait.tsx';
+import { REPEATS } from '../../../editor/rules/steps/repeats.ts';
+import type { StepKind, StepProps } from '../../../editor/rules/steps/step-kind.ts';
 import { Button, Menu } from '../../../editor/ui/index.ts';
 import { streamerData } from '../../page/streamer-data.ts';
 import { openedRule } from '../opened-rule.ts';

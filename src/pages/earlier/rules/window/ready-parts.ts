@@ -1,7 +1,7 @@
 import { computed } from '@preact/signals';
 import type { GameCategory } from '../../../../rules/editor/games.ts';
-import { tplPublicOnly } from '../../../editor/games/templates/template-windows.ts';
-import { type OfferedShelf, type PartSource, partsFrom } from '../../../editor/ready-parts/gallery.ts';
+import { type OfferedShelf, type PartSource, partsFrom } from '../../../editor/rules/ready-parts/gallery.ts';
+import { tplPublicOnly } from '../../../editor/sets/games/templates/template-windows.ts';
 import { resolveCategoryContext } from '../../page/category-context.ts';
 import { currentSet } from '../../page/streamer-data.ts';
 import { READY_SETS } from '../../ready-made/templates.ts';

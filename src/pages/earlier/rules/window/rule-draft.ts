@@ -1,9 +1,9 @@
 import { webActionOf } from '../../../../rules/editor/web-action.ts';
 import type { Action, Trigger } from '../../../../rules/records.ts';
 import { deviceOf } from '../../../../rules/steps.ts';
-import { type ReadyPart, stepsFrom } from '../../../editor/ready-parts/parts.ts';
-import { openRule as openWebRule, type RuleDraft } from '../../../editor/rule-window/rule-draft.ts';
-import { rowOf, type StepRow, stepsIn } from '../../../editor/steps/index.ts';
+import { type ReadyPart, stepsFrom } from '../../../editor/rules/ready-parts/parts.ts';
+import { openRule as openWebRule, type RuleDraft } from '../../../editor/rules/rule-window/rule-draft.ts';
+import { rowOf, type StepRow, stepsIn } from '../../../editor/rules/steps/index.ts';
 import { formOf } from './devices.ts';
 
 export type Draft = RuleDraft &

@@ -1,9 +1,9 @@
 import { useComputed } from '@preact/signals';
 import { useMemo, useState } from 'preact/hooks';
-import { PartGallery } from '../../../editor/ready-parts/part-gallery.tsx';
-import { InGame, RuleFrame, Timing, WholeRule } from '../../../editor/rule-window/rule-frame.tsx';
-import { rowOf, StepList } from '../../../editor/steps/index.ts';
-import { stepChipLabels } from '../../../editor/steps/repeats.ts';
+import { PartGallery } from '../../../editor/rules/ready-parts/part-gallery.tsx';
+import { InGame, RuleFrame, Timing, WholeRule } from '../../../editor/rules/rule-window/rule-frame.tsx';
+import { rowOf, StepList } from '../../../editor/rules/steps/index.ts';
+import { stepChipLabels } from '../../../editor/rules/steps/repeats.ts';
 import { addNotice, Button, Icon, Segments } from '../../../editor/ui/index.ts';
 import { type OpenedRule, openedRule } from '../opened-rule.ts';
 import { DEVICES, formOf } from './devices.ts';

@@ -1,5 +1,5 @@
-import { draftFields } from '../../../editor/rule-window/draft-fields.ts';
-import type { RuleDraft } from '../../../editor/rule-window/rule-draft.ts';
+import { draftFields } from '../../../editor/rules/rule-window/draft-fields.ts';
+import type { RuleDraft } from '../../../editor/rules/rule-window/rule-draft.ts';
 import { appAlert } from '../../../editor/ui/index.ts';
 import { readPicture } from './read-picture.ts';
 

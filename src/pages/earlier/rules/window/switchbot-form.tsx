@@ -10,16 +10,16 @@ import {
   sbKinds,
   sbProblem,
   sbScenesState,
-} from '../../../editor/lamps/switchbot.ts';
+} from '../../../editor/devices/lamps/switchbot.ts';
 import {
   type DeviceOptions,
   SwitchbotFields,
   savedOption,
   switchbot,
   switchbotScene,
-} from '../../../editor/steps/kinds/switchbot.tsx';
-import { newWait, wait } from '../../../editor/steps/kinds/wait.tsx';
-import type { StepKind } from '../../../editor/steps/step-kind.ts';
+} from '../../../editor/rules/steps/kinds/switchbot.tsx';
+import { newWait, wait } from '../../../editor/rules/steps/kinds/wait.tsx';
+import type { StepKind } from '../../../editor/rules/steps/step-kind.ts';
 import { Button, NumberField } from '../../../editor/ui/index.ts';
 import type { AddProps } from './devices.ts';
 

@@ -1,8 +1,8 @@
 import { normalizeGiftName } from '../../../../rules/matching/trigger-match.ts';
 import type { Trigger } from '../../../../rules/records.ts';
-import { findGift, knownGifts } from '../../../editor/gifts/index.ts';
-import { boundsOf } from '../../../editor/triggers/coin-tile.ts';
-import { type OfferedTriggers, readTrigger, type TriggerDraft } from '../../../editor/triggers/index.ts';
+import { findGift, knownGifts } from '../../../editor/rules/gifts/index.ts';
+import { boundsOf } from '../../../editor/rules/triggers/coin-tile.ts';
+import { type OfferedTriggers, readTrigger, type TriggerDraft } from '../../../editor/rules/triggers/index.ts';
 import { parseNumber } from '../../../editor/ui/index.ts';
 
 /** What can set off a rule that is made here. */

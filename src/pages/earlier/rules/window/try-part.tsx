@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { sendCommand } from '../../../editor/frame/server-events.ts';
-import type { ReadyPart } from '../../../editor/ready-parts/parts.ts';
+import type { ReadyPart } from '../../../editor/rules/ready-parts/parts.ts';
 import { Button } from '../../../editor/ui/index.ts';
 import { streamerData } from '../../page/streamer-data.ts';
 

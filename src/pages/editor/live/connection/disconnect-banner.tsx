@@ -1,0 +1,40 @@
+import { computed, effect, signal } from '@preact/signals';
+import { playTones } from '../../ui/index.ts';
+import { DropBanner } from './drop-banner.tsx';
+import { live } from './live.ts';
+import { type Drop, dropOf } from './live-state.ts';
+
+/** A live has ended by itself: above everything, and to be heard. */
+
+const drop = computed(() => dropOf(live.value));
+const isClosed = signal(false);
+
+const TEXTS: Readonly<Record<Drop, string>> = {
+  returning: '接続が切れました。自動で再接続しています',
+  lost: 'TikTok接続が切断されました。再接続してください',
+};
+
+export function soundDrops(): void {
+  effect(() => {
+    isClosed.value = false;
+    if (drop.value) playDisconnectAlarm();
+  });
+}
+
+export function DisconnectBanner() {
+  if (!drop.value || isClosed.value) return null;
+  return (
+    <DropBanner
+      text={TEXTS[drop.value]}
+      onClose={() => {
+        isClosed.value = true;
+      }}
+    />
+  );
+}
+
+const BEEPS_S = [0, 0.32];
+
+function playDisconnectAlarm() {
+  playTones(BEEPS_S.map((start) => ({ hertz: 620, start, seconds: 0.26, loudness: 0.22, riseSeconds: 0.02 })));
+}

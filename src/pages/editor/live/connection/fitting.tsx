@@ -1,0 +1,81 @@
+import { computed, effect } from '@preact/signals';
+import type { ComponentType } from 'preact';
+import { switchGame } from '../../devices/minecraft/index.ts';
+import { isServerAway } from '../../frame/server-events.ts';
+import { topTab } from '../../frame/tabs.ts';
+import { tally } from '../../frame/tally.ts';
+import { currentSetId, isSetShown, openSet, setInUse, setMarks, sets } from '../../sets/my-sets/index.ts';
+import { Band } from '../../ui/index.ts';
+import { live } from './live.ts';
+import { isOnAir } from './live-state.ts';
+import { type Circumstances, type StateBand as Fault, nameInUse, stateBand } from './state-band.ts';
+
+/** Whether the live, the open set and the running game fit together, and what puts it right. */
+
+const isSetSeen = computed(() => isSetShown.value && topTab.value?.name === 'game');
+
+const circumstances = computed(() => ({
+  status: live.value.status,
+  sets: sets.value ?? [],
+  openSet: isSetSeen.value ? currentSetId.value : null,
+  setInUse: setInUse.value,
+}));
+const band = computed(() => stateBand(circumstances.value));
+
+/** Keeps the cards' marks and the line along the window's edge. */
+export function showWhatFits(): void {
+  effect(() => {
+    const { status } = live.value;
+    const connected = (status && status.state !== 'disconnected' && Number(status.liveSetId)) || null;
+    const marks = setMarks.peek();
+    if (marks.connected !== connected) setMarks.value = { ...marks, connected };
+  });
+  effect(() => {
+    const isBroken = band.value?.kind === 'red' || isServerAway.value;
+    tally.value = isBroken ? 'broken' : isOnAir(live.value) ? 'live' : 'off';
+  });
+}
+
+/** Above whatever the page shows. An open set has it below its title. */
+export function BandOnTop() {
+  return isSetSeen.value ? null : <StateBand />;
+}
+
+export function StateBand() {
+  if (!band.value) return null;
+  const onPress = band.value.kind === 'red' ? fixGameMismatch : openUsingSet;
+  return <SetBand all={circumstances.value} band={band.value} onPress={onPress} />;
+}
+
+export interface SetBandProps {
+  all: Circumstances;
+  band: Fault;
+  /** Of the band's button. */
+  onPress(): unknown;
+}
+
+let SiteBand: ComponentType<SetBandProps> | undefined;
+
+/** At the member site there is another way to put it right. */
+export function registerBand(view: NonNullable<typeof SiteBand>): void {
+  SiteBand = view;
+}
+
+/** Says of `all.openSet` what doesn't fit. */
+export function SetBand(props: SetBandProps) {
+  if (SiteBand) return <SiteBand {...props} />;
+  const { button, ...said } = props.band;
+  return <Band {...said} action={{ label: button, onPress: props.onPress }} />;
+}
+
+/** Ends the game that runs and starts the live set's. The band stays until the server finds that they fit. */
+async function fixGameMismatch() {
+  const { status } = live.value;
+  const setId = status && status.state !== 'disconnected' && status.gameMismatch?.actionSetId;
+  if (setId) await switchGame(setId);
+}
+
+async function openUsingSet() {
+  const { setInUse: id } = circumstances.value;
+  if (id !== null) await openSet(id, nameInUse(circumstances.value));
+}

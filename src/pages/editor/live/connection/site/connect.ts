@@ -1,0 +1,85 @@
+import { effect } from '@preact/signals';
+import type { Platform } from '../../../../../rules/platforms.ts';
+import { ask } from '../../../saving/request.ts';
+import { appConfirm, pcToast } from '../../../ui/index.ts';
+import { type ConnectAnswer, giveTime, live, readStatus, requestConnect, whyNotConnected } from '../live.ts';
+import { LONGEST_CONNECT_MS, liveSites } from '../live-state.ts';
+
+/**
+ * The member site connects by itself. Where the streamer's program is open it asks first, and on a yes the program's own
+ * lines are cut: also those that have dropped, for they would be back in a moment.
+ */
+
+/** By then the program has let go. */
+const APP_LETS_GO_MS = 2500;
+const UNDER_WAY = ['connecting', 'reconnecting', 'connected'];
+
+/** What was said to the question. It holds for all sites of one press. */
+let said: 'nothing' | 'yes' | 'no' = 'nothing';
+
+export function forgetAnswers(): void {
+  effect(() => {
+    if (!live.value.connecting) said = 'nothing';
+  });
+}
+
+/** The press counts as under way until the site has said how it went, however long the streamer thinks. */
+export async function connectAtSite(site: Platform, isWanted: () => boolean): Promise<string | null> {
+  giveTime(Number.POSITIVE_INFINITY);
+  const whyNot = said === 'no' ? '' : await connectOrAsk(site, isWanted);
+  if (isWanted()) giveTime(LONGEST_CONNECT_MS);
+  // A lost answer may have been a success, and so may one that was given up too late.
+  if (whyNot !== null || !isWanted()) void readStatus();
+  return whyNot;
+}
+
+async function connectOrAsk(site: Platform, isWanted: () => boolean): Promise<string | null> {
+  const isChosen = said === 'yes' || liveSites(live.value).length > 0;
+  let answer = await requestConnect(site, { forceWeb: isChosen });
+  const { state, message, detail }: SiteConnectAnswer = answer.data;
+  if ((state === 'app_open' || state === 'app_running') && isWanted()) {
+    const isLive = state === 'app_running';
+    const isYes = await (isLive ? askToCut(message) : askToStay(message, detail));
+    // Meanwhile the site may have gone live from another tab.
+    if (!isWanted()) return '';
+    said = isYes ? 'yes' : 'no';
+    if (!isYes) return '';
+    const refusal = await stopApp(isLive);
+    if (refusal) {
+      said = 'no';
+      return refusal;
+    }
+    await new Promise((resolve) => setTimeout(resolve, APP_LETS_GO_MS));
+    if (!isWanted()) return '';
+    answer = await requestConnect(site, { forceWeb: true });
+  }
+  if (UNDER_WAY.includes(String(answer.data.state))) return null;
+  return live.value.isCutting || answer.data.message === '接続をやめました' ? '' : whyNotConnected(answer);
+}
+
+interface SiteConnectAnswer extends ConnectAnswer {
+  detail?: string;
+}
+
+function askToStay(message?: string, detail?: string): Promise<boolean> {
+  return appConfirm(message || 'PCアプリが開いています。このままwebで接続しますか？', {
+    detail: detail || 'Minecraft など、PCを使う演出はアプリからしか動きません。',
+    okLabel: 'このままwebで接続',
+  });
+}
+
+function askToCut(message?: string): Promise<boolean> {
+  return appConfirm(message || 'アプリが起動中です。', {
+    detail: 'アプリのTikTok接続を切って、こちらで接続しますか？（アプリは閉じません）',
+    okLabel: 'アプリの接続を切って繋ぐ',
+  });
+}
+
+/** Gives why it hasn't worked. A program that isn't live may well be gone by now. */
+async function stopApp(isLive: boolean): Promise<string> {
+  if (isLive) pcToast('アプリに「接続を切って」と伝えています…');
+  const answer = await ask<{ ok?: boolean; message?: string }>('POST', '/api/live/stop-app');
+  if (!answer.status) return '通信に失敗しました';
+  if (!isLive || (answer.ok && answer.data.ok)) return '';
+  return (answer.ok && answer.data.message) || answer.message || 'アプリが見つかりませんでした';
+}

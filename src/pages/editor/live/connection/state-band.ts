@@ -1,0 +1,49 @@
+import type { LiveStatus } from '../../../../rules/editor/page.ts';
+import type { WebSet } from '../../../../rules/editor/sets.ts';
+
+export interface StateBand {
+  kind: 'red' | 'amber';
+  title: string;
+  text: string;
+  /** What its button says. */
+  button: string;
+}
+
+export interface Circumstances {
+  status: LiveStatus | null;
+  sets: readonly WebSet[];
+  /** The set that the streamer looks at. */
+  openSet: number | null;
+  /** The one whose rules, screens and games the stream uses. */
+  setInUse: number | null;
+}
+
+/** What doesn't fit together in a live. Another set's game weighs more than another open set. */
+export function stateBand({ status, sets, openSet, setInUse }: Circumstances): StateBand | null {
+  if (!status || status.state === 'disconnected') return null;
+  const { gameMismatch } = status;
+  if (gameMismatch) {
+    const { actionSetName, runningSetName } = gameMismatch;
+    return {
+      kind: 'red',
+      title: 'いま このセットの演出は動きません',
+      text: `配信は「${actionSetName}」ですが、動いているのは「${runningSetName}」です`,
+      button: `${actionSetName} に切り替える`,
+    };
+  }
+  if (openSet === null || setInUse === null || openSet === setInUse) return null;
+  const name = nameInUse({ status, sets, setInUse });
+  const hasWebGame = sets.find(({ id }) => id === openSet)?.webGames?.length;
+  return {
+    kind: 'amber',
+    title: 'このセットは いま使われていません',
+    text: `配信で使われているのは「${name}」です${hasWebGame ? `（数字を直すボタンは「${name}」に効きます）` : ''}`,
+    button: `${name} を開く`,
+  };
+}
+
+export function nameInUse({ status, sets, setInUse }: Omit<Circumstances, 'openSet'>): string {
+  const isLive = status && status.state !== 'disconnected' && Number(status.liveSetId) === setInUse;
+  const live = isLive ? status.liveSetName : '';
+  return live || sets.find(({ id }) => id === setInUse)?.name || 'セット';
+}

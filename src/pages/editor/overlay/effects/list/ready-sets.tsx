@@ -1,0 +1,27 @@
+import { Button, EmojiText } from '../../../ui/index.ts';
+import { library, makeFromSet } from '../records/library.ts';
+
+interface ReadySetsProps {
+  onMade(): unknown;
+}
+
+/** Whole effects that the member site has ready. */
+export function ReadySets({ onMade }: ReadySetsProps) {
+  return library.value?.sets.map((set) => (
+    <article key={set.name} class="effect-set">
+      <h3>
+        <EmojiText text={set.name} />
+      </h3>
+      {set.desc && <p>{set.desc}</p>}
+      <Button
+        dense
+        onPress={() => {
+          onMade();
+          return makeFromSet(set);
+        }}
+      >
+        これで作る
+      </Button>
+    </article>
+  ));
+}

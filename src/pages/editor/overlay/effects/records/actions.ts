@@ -1,0 +1,93 @@
+import { createNewestWrite } from '../../../saving/newest-write.ts';
+import { type Answer, ask } from '../../../saving/request.ts';
+import { appConfirm } from '../../../ui/index.ts';
+import { bodyOf, canPlay, copyOf, type EffectBody, type StoredEffect } from './effect.ts';
+import { changeEffects, readEffects, sentForm } from './effect-list.ts';
+import { changeEffect, edited, isWindowOpen, opened } from './opened.ts';
+import { failText, say } from './requests.ts';
+
+/** What the buttons of the list do. The open effect is on it as the streamer sees it, also what isn't saved yet. */
+
+export function isOpened({ id }: Pick<StoredEffect, 'id'>): boolean {
+  return opened.peek()?.id.peek() === id;
+}
+
+/** Plays it over the streamer's screen. Without `effect` as the member site has it. */
+export async function testEffect(id: number, effect?: EffectBody): Promise<void> {
+  const answer = await ask('POST', `/api/web/effects/${id}/test`, { body: effect ? { effect } : {} });
+  say(answer.ok ? 'マイ画面に出しました' : failText(answer, '出せませんでした。'));
+}
+
+/** The window makes room for what is played. */
+export async function tryOpened(): Promise<void> {
+  const shown = opened.peek();
+  isWindowOpen.value = false;
+  await shown?.record.flush();
+  const effect = edited.peek();
+  if (!effect || opened.peek() !== shown) return;
+  const id = shown?.id.peek();
+  if (id) await testEffect(id, bodyOf(effect));
+  // Otherwise the failed save has said why.
+  else if (!canPlay(effect)) say('出すもの（動画・画像・音）を1つ以上入れてください');
+}
+
+const saveListed = createNewestWrite((id, effect: StoredEffect) =>
+  ask('PUT', `/api/web/effects/${id}`, { body: sentForm(id, bodyOf(effect)) }),
+);
+
+/** Of one that isn't open. Null: another change of it takes this one along. */
+export function changeListed(effect: StoredEffect, fields: Partial<EffectBody>): Promise<Answer | null> {
+  const changed = { ...effect, ...fields };
+  changeEffects((all) => all.map((one) => (one.id === effect.id ? changed : one)));
+  return saveListed(effect.id, changed);
+}
+
+export async function switchEffect(effect: StoredEffect, enabled: boolean): Promise<void> {
+  // Its next save would bring the old value back.
+  if (isOpened(effect)) return changeEffect({ enabled });
+  const answer = await changeListed(effect, { enabled });
+  if (!answer) return;
+  if (!answer.ok) say(failText(answer));
+  await readEffects();
+}
+
+export async function copyEffect(effect: StoredEffect): Promise<void> {
+  const answer = await ask('POST', '/api/web/effects', { body: copyOf(effect) });
+  say(answer.ok ? 'コピーしました' : failText(answer));
+  await readEffects();
+}
+
+export async function deleteEffect({ id, name }: StoredEffect): Promise<void> {
+  if (!(await appConfirm(`「${name}」を削除します。`, { okLabel: '削除する', danger: true }))) return;
+  // A change that is still to be saved would find it gone.
+  if (isOpened({ id })) await opened.peek()?.record.flush();
+  const answer = await ask('DELETE', `/api/web/effects/${id}`);
+  if (!answer.ok) return say(failText(answer, '削除できませんでした。'));
+  changeEffects((all) => all.filter((effect) => effect.id !== id));
+  await readEffects();
+}
+
+/** There is one list. */
+const LIST = 0;
+
+const saveOrder = createNewestWrite((_list, ids: readonly number[]) =>
+  ask('POST', '/api/web/effects/reorder', { body: { ids } }),
+);
+
+export async function orderEffects(ordered: readonly StoredEffect[]): Promise<void> {
+  const ids = ordered.map(({ id }) => id);
+  changeEffects((all) => [...all].sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id)));
+  const answer = await saveOrder(LIST, ids);
+  if (!answer) return;
+  if (!answer.ok) say(failText(answer, '並べ替えられませんでした。'));
+  await readEffects();
+}
+
+export async function clearQueue(): Promise<void> {
+  const answer = await ask('POST', '/api/web/effects/clear', { body: {} });
+  say(
+    answer.ok
+      ? '待ちを全部消しました（いま流れている1回は最後まで流れます）'
+      : failText(answer, '消せませんでした。通信を確認してください。'),
+  );
+}

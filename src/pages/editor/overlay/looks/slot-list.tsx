@@ -1,0 +1,108 @@
+import { useState } from 'preact/hooks';
+import type { WebSlot } from '../../../../rules/editor/sets.ts';
+import { Empty, Failed, Icon, IconButton, TextField, usePress } from '../../ui/index.ts';
+import { editedSlot } from './settings.ts';
+import { addSlot, deleteSlot, readSlots, renameSlot, selectSlot, slots, slotsState, wishedSlot } from './slots.ts';
+
+/** The looks that the open set has ready. A press puts one on stream, and opens it for changes. */
+export function SlotList() {
+  const list = slots.value;
+  const state = slotsState.value;
+  return (
+    <section class="slots">
+      <header class="slots-head">
+        <h3>プロファイル</h3>
+        {list && <span class="slots-count">{`(${list.slots.length}/${list.limit})`}</span>}
+      </header>
+      {state.is === 'failed' && <Failed text={state.message} onRetry={() => readSlots()} />}
+      {list?.slots.length === 0 && (
+        <Empty icon="desktop" text="プロファイルがありません。下の「＋ プロファイルを追加」で作成してください。" />
+      )}
+      {list?.slots.map((slot) => (
+        <Slot key={slot.slot} slot={slot} isOnly={list.slots.length === 1} />
+      ))}
+      {list && list.slots.length < list.limit && <AddSlot onPress={addSlot} />}
+    </section>
+  );
+}
+
+function Slot({ slot: { slot, name }, isOnly }: { slot: WebSlot; isOnly: boolean }) {
+  return (
+    <SlotRow
+      name={name}
+      isEdited={slot === editedSlot.value}
+      isComing={slot === wishedSlot.value}
+      onSelect={() => selectSlot(slot)}
+      onRename={(typed) => renameSlot(slot, typed)}
+      onDelete={isOnly ? undefined : () => deleteSlot(slot)}
+    />
+  );
+}
+
+interface SlotRowProps {
+  name: string;
+  isEdited: boolean;
+  /** It was pressed and isn't on stream yet. */
+  isComing?: boolean;
+  onSelect(): unknown;
+  /** False when the name can be sent once more. */
+  onRename(typed: string): Promise<boolean>;
+  /** Not for one that has to stay. */
+  onDelete: (() => unknown) | undefined;
+}
+
+export function SlotRow({ name, isEdited, isComing = false, onSelect, onRename, onDelete }: SlotRowProps) {
+  const [isRenaming, setRenaming] = useState(false);
+  const [typed, setTyped] = useState(name);
+  const press = usePress(() => onSelect());
+  const startRename = () => {
+    setTyped(name);
+    setRenaming(true);
+  };
+  const save = usePress(async (text: string) => {
+    if (await onRename(text)) setRenaming(false);
+  });
+  return (
+    <div class="slot">
+      {isRenaming ? (
+        <TextField
+          bare
+          dense
+          startsFocused
+          label="プロファイル名"
+          value={typed}
+          maxLength={60}
+          onChange={setTyped}
+          onCommit={save}
+          onLeave={save}
+          onCancel={() => setRenaming(false)}
+        />
+      ) : (
+        <button
+          type="button"
+          class="list-row"
+          aria-current={isEdited}
+          title="ダブルクリックで名前変更"
+          onClick={press}
+          onDblClick={startRename}
+        >
+          <span class="list-row-name" title={name} data-no-i18n>
+            {name}
+          </span>
+          {isComing && <span class="ring" />}
+        </button>
+      )}
+      {!isRenaming && <IconButton icon="edit" label="名前変更" onPress={startRename} />}
+      {!isRenaming && onDelete && <IconButton danger icon="trash" label="削除" onPress={onDelete} />}
+    </div>
+  );
+}
+
+export function AddSlot({ onPress }: { onPress(): unknown }) {
+  return (
+    <button type="button" class="list-row" onClick={usePress(() => onPress())}>
+      <Icon name="plus" />
+      プロファイルを追加
+    </button>
+  );
+}

@@ -1,0 +1,47 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { favouritesNow } from '../../../../../rules/overlay/catalogue/shelves.ts';
+import { asList } from '../../../../../rules/values.ts';
+import { ask } from '../../../saving/request.ts';
+import { registerSave } from '../../../saving/save-gate.ts';
+import { createSavedRecord } from '../../../saving/saved-record.ts';
+import { pcToast } from '../../../ui/index.ts';
+
+/** Which overlays the streamer likes best: the same on the member site. */
+
+const PATH = '/api/web/editor-prefs';
+
+const prefs = createSavedRecord<{ favorites: readonly string[] }>({
+  pauseMs: 0,
+  async read() {
+    const answer = await ask<{ prefs?: { favorites?: unknown } }>('GET', PATH);
+    if (!answer.ok) return answer;
+    const stored = asList(answer.data.prefs?.favorites).filter((id) => typeof id === 'string');
+    return { ...answer, data: { favorites: favouritesNow(stored) } };
+  },
+  async save({ favorites }, { keepalive }) {
+    const answer = await ask('PUT', PATH, { body: { favorites }, keepalive });
+    if (!answer.ok) pcToast('お気に入りを保存できませんでした（通信エラー）');
+    return answer.ok ? { ...answer, data: { favorites } } : answer;
+  },
+});
+registerSave(prefs.flush, prefs.leave);
+
+const hasEnded = signal(false);
+/** The read has ended, with or without an answer. */
+export const favouritesRead: ReadonlySignal<boolean> = hasEnded;
+/** In the order in which they were chosen. Null without an answer: then there are no stars, for none could be saved. */
+export const favourites = computed(() => prefs.value.value?.favorites ?? null);
+
+let reading: Promise<unknown> | undefined;
+
+/** Once. */
+export async function favLoad(): Promise<void> {
+  reading ??= prefs.read();
+  await reading;
+  hasEnded.value = true;
+}
+
+export function toggleOvFav(card: string): void {
+  const stars = favourites.peek() ?? [];
+  prefs.change({ favorites: stars.includes(card) ? stars.filter((id) => id !== card) : [...stars, card] });
+}

@@ -1,0 +1,162 @@
+import { type ReadonlySignal, useComputed } from '@preact/signals';
+import { useRef, useState } from 'preact/hooks';
+import { previewAddress } from '../../frame/place.ts';
+import { overlayToken } from '../../frame/stream-address.tsx';
+import { appAlert, Button, Chip, Icon, Segments, Sheet } from '../../ui/index.ts';
+import type { FrameEditing } from './editing.ts';
+import { alwaysShown } from './item-name.ts';
+import { type FrameEvent, type FrameItem, isOverlay } from './layout.ts';
+import { useLivePictures } from './live-pictures.ts';
+import { EVENTS, MOST_OVERLAYS, withNew } from './pile.ts';
+import { SHELF, type ShelfEntry } from './shelf/index.ts';
+
+interface AddSheetProps {
+  editing: FrameEditing;
+  onClose(): unknown;
+}
+
+/** Says so, too. */
+function isFull(items: readonly FrameItem[]): boolean {
+  if (items.filter(isOverlay).length < MOST_OVERLAYS) return false;
+  void appAlert(`重ねられるのは${MOST_OVERLAYS}個までです。どれかを外してから足してください。`);
+  return true;
+}
+
+/** Which overlay, and around a game also when it shows. */
+export function AddSheet({ editing, onClose }: AddSheetProps) {
+  const { shape } = editing;
+  const [chosen, setChosen] = useState<ShelfEntry | null>(null);
+  const [waits, setWaits] = useState(false);
+  const [event, setEvent] = useState<FrameEvent>();
+
+  function choose(entry: ShelfEntry) {
+    if (isFull(editing.items.peek())) return;
+    if (shape.isGame) setChosen(entry);
+    else place(entry);
+  }
+  function place(entry: ShelfEntry) {
+    const items = editing.items.peek();
+    if (isFull(items)) return;
+    editing.change(withNew(items, entry, { when: waits ? event : undefined, behind: shape.isGame }));
+    editing.select(entry.id);
+    onClose();
+  }
+
+  if (!chosen) {
+    const entries = SHELF.filter(({ id }) => !editing.items.value.some((item) => item.id === id));
+    return (
+      <Sheet title="重ねる物を足す" onClose={onClose}>
+        {entries.length ? <Shelf entries={entries} onChoose={choose} /> : <p>ぜんぶ並べてあります。</p>}
+      </Sheet>
+    );
+  }
+  const { name: title } = chosen;
+  return (
+    <Sheet
+      title={title}
+      onClose={onClose}
+      foot={
+        <Button kind="main" icon="plus" disabled={waits && !event} onPress={() => place(chosen)}>
+          乗せる
+        </Button>
+      }
+    >
+      <Segments
+        labelled
+        low
+        label="出す時間"
+        value={waits}
+        options={[
+          { value: false, label: alwaysShown() },
+          { value: true, label: '来たときだけ', icon: 'bolt' },
+        ]}
+        onChange={(wanted: boolean) => setWaits(wanted)}
+      />
+      {waits && (
+        <div class="field">
+          <span class="field-label">きっかけ</span>
+          <div class="shelf-when">
+            {EVENTS.map(([label, when]) => (
+              <Chip key={label} chosen={when === event} onPress={() => setEvent(when)}>
+                {label}
+              </Chip>
+            ))}
+          </div>
+        </div>
+      )}
+    </Sheet>
+  );
+}
+
+/** In this order, after what every account has. */
+const GROUPS: Readonly<Record<NonNullable<ShelfEntry['cat']>, string>> = {
+  gift: 'ギフト',
+  like: 'いいね',
+  follow: 'フォロー',
+  comment: 'コメント',
+  battle: 'バトル',
+  lottery: '抽選',
+  disturb: '妨害',
+  subscribe: 'そのほか',
+};
+
+function Shelf({ entries, onChoose }: { entries: readonly ShelfEntry[]; onChoose(entry: ShelfEntry): void }) {
+  const list = useRef<HTMLDivElement>(null);
+  const groups = [[undefined, 'いつもの'], ...Object.entries(GROUPS)]
+    .map(([group, title]) => ({ title, cards: entries.filter(({ cat }) => cat === group) }))
+    .filter(({ cards }) => cards.length);
+  const live = useLivePictures(
+    list,
+    groups.flatMap(({ cards }) => cards.map(({ id }) => id)),
+  );
+  return (
+    <div ref={list} class="shelf">
+      {groups.map(({ title, cards }) => (
+        <section key={title}>
+          <h3>{title}</h3>
+          {cards.map((entry) => (
+            <Card key={entry.id} entry={entry} live={live} onPress={() => onChoose(entry)} />
+          ))}
+        </section>
+      ))}
+    </div>
+  );
+}
+
+interface CardProps {
+  entry: ShelfEntry;
+  live: ReadonlySignal<readonly string[]>;
+  onPress(): void;
+}
+
+function Card({ entry: { id, qs, name: label, icon }, live, onPress }: CardProps) {
+  // Or all of them would be drawn anew for each.
+  const isLive = useComputed(() => live.value.includes(id));
+  return (
+    <button type="button" class="shelf-card" data-id={id} onClick={onPress}>
+      <span class="shelf-picture">
+        {isLive.value && overlayToken() ? <LivePicture query={qs} icon={icon} /> : <Icon name={icon} />}
+      </span>
+      <span class="shelf-name">
+        <Icon name={icon} />
+        {label}
+      </span>
+    </button>
+  );
+}
+
+function LivePicture({ query, icon }: { query: string; icon: ShelfEntry['icon'] }) {
+  const [isThere, setThere] = useState(false);
+  return (
+    <>
+      {!isThere && <Icon name={icon} />}
+      <iframe
+        title="プレビュー"
+        tabIndex={-1}
+        inert
+        src={previewAddress(`${query}&preview=1`)}
+        onLoad={() => setThere(true)}
+      />
+    </>
+  );
+}

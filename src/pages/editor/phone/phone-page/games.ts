@@ -1,0 +1,24 @@
+import { textOf } from '../../../../rules/text.ts';
+import { asRecord } from '../../../../rules/values.ts';
+import { cardOfWebGame, findWebGame, gpInfo, openRoom, openWebPage } from '../../sets/games/index.ts';
+import { openPhoneGame } from '../phone-rules/index.ts';
+
+/** What a press on a game does at the phone page's own home. */
+export const gameNames = {
+  mobileOpen(id: unknown) {
+    const game = findWebGame(id);
+    if (game?.isMulti) openRoom(game.id);
+    else if (game) openWebPage(game.path);
+  },
+  mobileGameInfo(id: unknown) {
+    const game = findWebGame(id);
+    if (game) gpInfo(cardOfWebGame(game).key);
+  },
+  /** Without a set: what the game does when none is in use. `onBack` runs when the streamer leaves it. */
+  mobileOpenSettings(id: unknown, options: unknown = {}) {
+    const { setId, setName, onBack } = asRecord(options);
+    const game = findWebGame(id);
+    const set = setId ? { id: Number(setId), name: textOf(setName ?? '') } : null;
+    if (game) openPhoneGame(game, set, typeof onBack === 'function' ? () => onBack() : undefined);
+  },
+};

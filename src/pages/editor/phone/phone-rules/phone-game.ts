@@ -1,0 +1,73 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { registerSave } from '../../saving/save-gate.ts';
+import type { SavingState } from '../../saving/saved-record.ts';
+import { createGameSettings, type GameSettings, settingsAddress } from '../../sets/game-settings/index.ts';
+import { frUrl, isFramed, openGame, openRoom, realAddress, type WebGame } from '../../sets/games/index.ts';
+import { createOwnRules, fillPictures } from './own-rules.ts';
+import { createSetRules, type GameRules } from './set-rules.ts';
+
+/** A browser game as the phone's page has it open: its settings, and what viewers set off in it. */
+export interface PhoneGame extends GameSettings {
+  /** Null: these are the game's own, which it has without any set. */
+  set: PhoneSet | null;
+  rules: GameRules;
+  /** Of settings and rules together: what failed goes before what is done. */
+  state: ReadonlySignal<SavingState>;
+}
+
+export type PhoneSet = Readonly<{ id: number; name: string }>;
+
+const known = new Map<string, PhoneGame>();
+
+const opened = signal<PhoneGame | null>(null);
+export const phoneGame: ReadonlySignal<PhoneGame | null> = opened;
+
+let goBack: (() => unknown) | undefined;
+
+/** `onClose`: where the streamer came from, when it wasn't the list. */
+export function openPhoneGame(game: WebGame, set: PhoneSet | null, onClose?: () => unknown): void {
+  const address = settingsAddress(game, set?.id ?? null);
+  const own = { ...(known.get(address) ?? createPhoneGame(game, address, set !== null)), set };
+  known.set(address, own);
+  opened.value = own;
+  goBack = onClose;
+  const reading = own.record.read();
+  if (!set) void reading.then((isRead) => void (isRead && fillPictures(own)));
+}
+
+export function closePhoneGame(): void {
+  const { value: game } = opened;
+  opened.value = null;
+  void game?.record.flush();
+  void game?.rules.flush();
+  goBack?.();
+}
+
+/** Where the set has overlays around the game, they come with it. */
+export function playPhoneGame({ game, set, record }: PhoneGame): void {
+  if (game.isMulti) {
+    openRoom(game.id);
+    return;
+  }
+  const { frOn, frPlace } = record.value.peek() ?? {};
+  const hasFrame = set && isFramed(game) && frOn === true && frPlace === 'frame';
+  openGame(hasFrame ? frUrl(game, set.id) : realAddress(game.path));
+}
+
+function createPhoneGame(game: WebGame, address: string, isOfSet: boolean): Omit<PhoneGame, 'set'> {
+  if (!isOfSet) {
+    const settings = createGameSettings(game, address);
+    return { ...settings, rules: createOwnRules(settings), state: settings.record.state };
+  }
+  const rules = createSetRules(address);
+  registerSave(rules.flush, rules.leave);
+  const settings = createGameSettings(game, address, rules.awaitNews);
+  return { ...settings, rules, state: computed(() => both(settings.record.state.value, rules.state.value)) };
+}
+
+const ORDER = ['unchanged', 'saved', 'saving', 'failed'];
+
+/** A rule that wasn't saved must not disappear behind a setting that was. */
+function both(one: SavingState, other: SavingState): SavingState {
+  return ORDER.indexOf(one.is) > ORDER.indexOf(other.is) ? one : other;
+}

@@ -1,0 +1,48 @@
+import type { StoredRule } from '../../../../../rules/editor/browser-games.ts';
+import { appConfirm, TX } from '../../../ui/index.ts';
+import { shownEffect } from '../effects.ts';
+import { closeRule, openSound, refuseLocked } from '../opened-rule.ts';
+import { newRuleKey } from '../set-rules.ts';
+import { findRule, type RuleEditing } from './editing.ts';
+import { finished } from './rule-draft.ts';
+
+/** False when the rule was locked meanwhile: somebody gave it more at the computer than the form holds. */
+export function saveRule({ game, key, draft }: RuleEditing): boolean {
+  const now = findRule(game, key);
+  const rule = finished(draft.peek());
+  closeRule();
+  if (now && refuseLocked(now)) return false;
+  if (now) game.rules.change({ is: 'written', key, rule });
+  // Also one that was deleted elsewhere: who saves it wants it.
+  else game.rules.change({ is: 'added', rule: { ...asNew(rule), key }, above: game.rules.list.peek()?.[0]?.key ?? '' });
+  return true;
+}
+
+/** The list has to hold the rule before it can get a sound. */
+export function saveForSound(editing: RuleEditing): void {
+  if (saveRule(editing)) openSound(editing.key);
+}
+
+export async function removeRule({ game, key }: Pick<RuleEditing, 'game' | 'key'>): Promise<void> {
+  if (!(await appConfirm('このルールを削除します。', { okLabel: '削除する', danger: true }))) return;
+  const now = findRule(game, key);
+  closeRule();
+  if (now && !refuseLocked(now)) game.rules.change({ is: 'removed', key });
+}
+
+/** Of the rule as it is saved. */
+export function copyRule({ game, declaration, key }: Pick<RuleEditing, 'game' | 'declaration' | 'key'>): void {
+  const rules = game.rules.list.peek() ?? [];
+  const at = rules.findIndex((rule) => rule.key === key);
+  const rule = rules[at];
+  closeRule();
+  if (!rule || refuseLocked(rule)) return;
+  const name = rule.label || shownEffect(declaration, rule.effect).label;
+  const copy = { ...asNew(rule), label: TX('{x} のコピー', { x: name }), key: newRuleKey() };
+  game.rules.change({ is: 'added', rule: copy, above: rules[at + 1]?.key ?? null });
+}
+
+/** It gets a row of its own, which is on. */
+function asNew({ _aid, _off, _ro, ...rule }: StoredRule): StoredRule {
+  return rule;
+}

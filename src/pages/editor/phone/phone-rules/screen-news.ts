@@ -1,0 +1,17 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { SaveStateValue } from '../../ui/index.ts';
+
+/** What is told besides the saves: a switch, a trial, a refusal. */
+type News = Extract<SaveStateValue, { message: string }>;
+
+const news = signal<News | null>(null);
+/** Until the next press. */
+export const screenNews: ReadonlySignal<News | null> = news;
+
+export function tellNews(told: News): void {
+  news.value = told;
+}
+
+export function forgetNews(): void {
+  news.value = null;
+}

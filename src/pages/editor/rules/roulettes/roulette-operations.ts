@@ -1,0 +1,92 @@
+import type { WebRoulette } from '../../../../rules/editor/rules.ts';
+import { createNewestWrite } from '../../saving/newest-write.ts';
+import { ask, failureText } from '../../saving/request.ts';
+import { appConfirm, pcToast } from '../../ui/index.ts';
+import { changeRoulettes, giftIn, loadRoulettes, rouletteList } from './roulette-list.ts';
+import { forgetEditing } from './tag-editing.ts';
+
+/** What the window of roulettes and the menus on the rules' cards do. All of it is about the set whose list is there. */
+
+export async function addRoulette({ name, color }: Pick<WebRoulette, 'name' | 'color'>): Promise<boolean> {
+  const body = { setId: shownSet(), name: name.trim(), color };
+  if (!body.name) {
+    pcToast('タグ名を入力してください');
+    return false;
+  }
+  const answer = await ask<{ roulette?: WebRoulette }>('POST', '/api/web/roulettes', { body });
+  const isAdded = answer.ok && Boolean(answer.data.roulette);
+  // Where it stands is the server's matter.
+  if (isAdded) await loadRoulettes();
+  else pcToast(failureText(answer, 'ルーレットタグを追加できませんでした'));
+  return isAdded;
+}
+
+const saveOrder = createNewestWrite((setId, ids: readonly number[]) =>
+  ask('POST', '/api/web/roulettes/reorder', { body: { setId, ids } }),
+);
+
+/** The new order stays on the page, also when it couldn't be saved. */
+export async function arrangeRoulettes(arranged: readonly WebRoulette[]): Promise<void> {
+  const setId = shownSet();
+  changeRoulettes(setId, () => arranged);
+  const ids = arranged.map(({ id }) => id);
+  const answer = await saveOrder(setId, ids);
+  if (!answer || answer.ok) return;
+  const why = answer.status ? '開き直すと元の順番に戻ります' : '通信エラー';
+  pcToast(`ルーレットの並べ替えを保存できませんでした（${why}）`);
+}
+
+export async function doDeleteRoulette({ id, name }: WebRoulette): Promise<void> {
+  const setId = shownSet();
+  const isSure = await appConfirm(
+    `ルーレットタグ「${name}」を削除しますか？
+このタグを使うルーレットアクションは回す対象が無くなります（アクション自体は残ります）。`,
+    { okLabel: '削除する', danger: true },
+  );
+  if (!isSure) return;
+  const answer = await ask('DELETE', `/api/web/roulettes/${id}?setId=${setId}`);
+  if (!answer.ok) {
+    pcToast(failureText(answer, 'ルーレットタグを削除できませんでした'));
+    return;
+  }
+  forgetEditing(id);
+  changeRoulettes(setId, (all) => all.filter((one) => one.id !== id));
+}
+
+interface GiftWish {
+  id: number;
+  setId: number;
+  giftName: string;
+  on: boolean;
+}
+
+/** One after another for each gift of a roulette. */
+const saveGift = createNewestWrite((_place: string, { id, ...body }: GiftWish) =>
+  ask('POST', `/api/web/roulettes/${id}/gift`, { body }),
+);
+
+/** Puts a gift into a roulette, or takes it out: for all rules of this gift. At once on the page. */
+export async function onGiftTagToggle(roulette: WebRoulette, gift: string, on: boolean): Promise<void> {
+  const setId = shownSet();
+  const giftName = giftIn(roulette, gift) ?? gift;
+  const show = (isIn: boolean) =>
+    changeRoulettes(setId, (all) =>
+      all.map((one) => {
+        if (one.id !== roulette.id) return one;
+        const others = one.gifts.filter((name) => name !== giftName);
+        return { ...one, gifts: isIn ? [...others, giftName] : others };
+      }),
+    );
+  show(on);
+  const answer = await saveGift(`${roulette.id} ${giftName}`, { id: roulette.id, setId, giftName, on });
+  if (!answer || answer.ok) return;
+  show(!on);
+  pcToast('ルーレットの保存に失敗しました。通信を確認してもう一度お試しください');
+  // It may have been done although the answer got lost.
+  await loadRoulettes();
+}
+
+/** Its roulettes are on the page, or there would be nothing to press. */
+function shownSet(): number {
+  return Number(rouletteList.owner.value);
+}

@@ -1,0 +1,54 @@
+import { computed, effect, untracked } from '@preact/signals';
+import type { WebAction } from '../../../../rules/editor/rules.ts';
+import { giftOf } from '../../../../rules/editor/web-action.ts';
+import { askFor, type Failure } from '../../saving/request.ts';
+import { createStore } from '../../saving/store.ts';
+import { currentSetId, isSetShown } from '../../sets/my-sets/index.ts';
+import { loadFlags } from '../flags/index.ts';
+import { fillOtherGiftNames, loadGifts } from '../gifts/index.ts';
+import { loadImages } from '../media/index.ts';
+import { loadRoulettes } from '../roulettes/index.ts';
+
+const list = createStore<readonly WebAction[]>(
+  (setId) =>
+    askFor(`/api/web/actions?setId=${setId}`, ({ actions = [] }: { actions?: readonly WebAction[] }) => actions),
+  loadActions,
+);
+/** The rules of the open set in their order; null until they are read. */
+export const { value: actions, state: actionsState } = list;
+/** The set whose rules are there. Null while there are none. */
+export const actionsSetId = computed(() => (actions.value ? Number(list.owner.value) : null));
+
+let reading: Promise<unknown> | null = null;
+/** Completes when the newest list is there, or can't be had. */
+export const rulesRead = () => reading;
+
+/** Follows the open set. */
+export function followOpenSet(): void {
+  effect(() => {
+    if (isSetShown.value && currentSetId.value !== null) void untracked(loadActions);
+  });
+}
+
+/** Reads the open set's rules, and beside them what their cards show. */
+export async function loadActions(): Promise<void> {
+  if (currentSetId.value === null) return;
+  const rules = list.read(String(currentSetId.value));
+  reading = rules;
+  void loadFlags();
+  void loadRoulettes();
+  void loadImages();
+  const [isThere] = await Promise.all([rules, loadGifts()]);
+  const gifts = (isThere && actions.value?.filter(giftOf)) || [];
+  await fillOtherGiftNames(gifts.map(({ triggerData }) => triggerData));
+}
+
+/** Where no clear answer came, a write may have been done all the same: then the rules are read anew. */
+export function lookAgain({ status }: Failure): void {
+  if (status === 0 || status >= 500) void loadActions();
+}
+
+/** Shows a change at once. It does nothing when another set is open by now. */
+export function changeActions(setId: number, change: (rules: readonly WebAction[]) => readonly WebAction[]): void {
+  if (actions.value && actionsSetId.value === setId) list.set(change(actions.value));
+}

@@ -1,0 +1,30 @@
+import type { WebAction, WebActionSave } from '../../../../rules/editor/rules.ts';
+import { makeOnce } from '../../saving/make-once.ts';
+import { type Answer, ask } from '../../saving/request.ts';
+import { actions, actionsSetId, postAction } from '../rule-list/index.ts';
+
+/** For one rule of the set, however often it has to be sent. Gives it as it is stored. */
+export function saveOnce(setId: number): (body: WebActionSave) => Promise<Answer<WebAction>> {
+  const post = async (body: WebActionSave): Promise<Answer<WebAction>> => {
+    const answer = await postAction(setId, body);
+    return answer.ok ? { ...answer, data: answer.data.action } : answer;
+  };
+  const atFirst = actions.value ?? [];
+  const make = makeOnce<WebActionSave, WebAction>({
+    create: post,
+    update: ({ id }, body) => post({ ...body, id }),
+    async alike(sent) {
+      const answer = await ask<{ actions: readonly WebAction[] }>('GET', `/api/web/actions?setId=${setId}`);
+      if (!answer.ok) return answer;
+      return { ...answer, data: answer.data.actions.filter((rule) => keyOf(rule) === keyOf(sent)) };
+    },
+    // Another set may be open by now.
+    known: () => (actionsSetId.value === setId && actions.value) || atFirst,
+  });
+  return (body) => (body.id ? post(body) : make(body));
+}
+
+/** What is the same in what was sent and in what was made of it. */
+function keyOf({ name, triggerType, gift_name }: Pick<WebActionSave, 'name' | 'triggerType' | 'gift_name'>): string {
+  return JSON.stringify([name, triggerType, gift_name]);
+}

@@ -1,0 +1,104 @@
+import type { WebSet } from '../../../../rules/editor/sets.ts';
+import { textOf } from '../../../../rules/text.ts';
+import { asRecord, numberOr } from '../../../../rules/values.ts';
+import { rememberedHere, rememberHere } from '../../saving/browser-storage.ts';
+import { makeOnce, type Sent } from '../../saving/make-once.ts';
+import { type Answer, ask, LONG_LIMIT_MS } from '../../saving/request.ts';
+import { readSets, sets } from './set-list.ts';
+
+/** The one way to a new set, whatever it is made from. */
+
+export interface SetWish {
+  /** The same for each press that wants the same. */
+  key: string;
+  path: string;
+  body?: object;
+  /** Whether a set that nobody knew before may be what an earlier press has made. */
+  isLike(set: WebSet): boolean;
+}
+
+export interface NewSet {
+  id: number;
+  name: string;
+  /** What it lacks of what it was made from. */
+  droppedImages: number;
+  droppedActions: number;
+  /** How many of its rules don't know yet what to switch in the streamer's room. */
+  needsDevice: number;
+  /** An earlier press has made it, whose answer got lost. */
+  isFound: boolean;
+}
+
+/** In this window, for who reloads the page or waits in vain presses once more. */
+const STORED = 'qvr-new-sets';
+type Sents = Readonly<Record<string, Sent<null, NewSet>>>;
+
+export async function makeSet({ key, path, body = {}, isLike }: SetWish): Promise<Answer<NewSet>> {
+  const known = sets.peek() ? null : await readSets();
+  if (known && !known.ok) return known;
+  const make = makeOnce<null, NewSet>(
+    {
+      async create() {
+        const answer = await ask<Fields>('POST', path, { body, limitMs: LONG_LIMIT_MS });
+        if (!answer.ok) return answer;
+        const { set, setId = set?.id, name = set?.name, droppedImages, droppedActions, needsDevice } = answer.data;
+        return setId
+          ? {
+              ...answer,
+              data: {
+                id: Number(setId),
+                name: textOf(name || 'セット'),
+                droppedImages: numberOr(droppedImages, 0),
+                droppedActions: numberOr(droppedActions, 0),
+                needsDevice: numberOr(needsDevice, 0),
+                isFound: false,
+              },
+            }
+          : { ...answer, ok: false };
+      },
+      async alike() {
+        const answer = await readSets();
+        if (!answer.ok) return answer;
+        const found = answer.data.filter(isLike);
+        return { ...answer, data: found.map(({ id, name }) => ({ id, name, ...WHOLE, isFound: true })) };
+      },
+      update: async (made) => ({ ok: true, status: 200, data: made, message: '' }),
+      known: () => sets.peek() ?? known?.data ?? [],
+    },
+    {
+      read: () => sents()[key] ?? null,
+      write: (sent) => keep({ ...sents(), [key]: sent }),
+    },
+  );
+  return make(null);
+}
+
+const WHOLE = { droppedImages: 0, droppedActions: 0, needsDevice: 0 };
+
+interface Fields extends Readonly<Record<string, unknown>> {
+  set?: Pick<WebSet, 'id' | 'name'>;
+}
+
+/** Of a set that was asked for, nobody knows yet whether it was made. */
+export function isUnclear(key: string): boolean {
+  return key in sents();
+}
+
+/** Who has opened a set knows that it is there: the next press wants another one. */
+export function noteSeen(id: number): void {
+  keep(
+    Object.fromEntries(Object.entries(sents()).map(([key, sent]) => [key, { ...sent, before: [...sent.before, id] }])),
+  );
+}
+
+function sents(): Sents {
+  try {
+    return asRecord(JSON.parse(rememberedHere(STORED) ?? '')) as Sents;
+  } catch {
+    return {};
+  }
+}
+
+function keep(all: Readonly<Record<string, Sents[string] | null>>) {
+  rememberHere(STORED, JSON.stringify(Object.fromEntries(Object.entries(all).filter(([, sent]) => sent !== null))));
+}

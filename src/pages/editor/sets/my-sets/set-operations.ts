@@ -1,0 +1,78 @@
+import type { WebSet } from '../../../../rules/editor/sets.ts';
+import { noteView } from '../../frame/still-here.ts';
+import { type Answer, ask, failureText, LONG_LIMIT_MS } from '../../saving/request.ts';
+import { appConfirm, pageText, pcToast } from '../../ui/index.ts';
+import { makeSet } from './new-set.ts';
+import { noteNewName, showMadeSet } from './open-set.ts';
+import { loadSets, showChange } from './set-list.ts';
+
+/** What the buttons of the list do. Afterwards the list is read anew, so that it shows what the server has. */
+
+export async function doToggleFavorite({ id, favorite = false }: WebSet): Promise<void> {
+  showChange(id, { favorite: !favorite });
+  const answer = await ask('POST', `${pathOf(id)}/favorite`);
+  if (!answer.ok) showChange(id, { favorite });
+  tellFailure(answer, 'お気に入りを切り替えられませんでした');
+  await loadSets();
+}
+
+export async function doCopySet({ id }: WebSet): Promise<void> {
+  const answer = await ask('POST', `${pathOf(id)}/copy`, { limitMs: LONG_LIMIT_MS });
+  tellFailure(answer, 'セットを複製できませんでした');
+  await loadSets();
+}
+
+export async function doDeleteSet({ id, name }: WebSet): Promise<void> {
+  const isSure = await appConfirm(
+    `「${name || 'このセット'}」を削除しますか？
+このセットのアクションに加え、サーバーデータ（ワールドの建築・進行状況を含む）も削除されます。
+元に戻せません。`,
+    { okLabel: '削除する', danger: true },
+  );
+  if (!isSure) return;
+  const answer = await ask('DELETE', pathOf(id), { limitMs: LONG_LIMIT_MS });
+  tellFailure(answer, 'セットを削除できませんでした');
+  await loadSets();
+}
+
+/** From the card. An empty name keeps the old one. */
+export async function saveCardRename({ id, name }: WebSet, typed: string): Promise<void> {
+  const newName = typed.trim();
+  if (!newName || newName === name) return;
+  showChange(id, { name: newName });
+  if (!(await rename(id, newName))) showChange(id, { name });
+  await loadSets();
+}
+
+/** From the open set's title, which shows the new name once the server has taken it. */
+export async function saveRenameEdit(id: number, typed: string): Promise<void> {
+  const newName = typed.trim();
+  if (newName && (await rename(id, newName))) noteNewName(id, newName);
+}
+
+export async function createEmptySet(): Promise<void> {
+  const isStillHere = noteView();
+  const newName = pageText('新しいセット');
+  const answer = await makeSet({
+    key: 'empty',
+    path: '/api/web/sets',
+    body: { name: newName },
+    isLike: ({ name, actionCount }) => name.includes(newName) && actionCount === 0,
+  });
+  if (answer.ok) await showMadeSet(answer.data.id, answer.data.name, isStillHere());
+  else pcToast(failureText(answer, 'セットを作成できませんでした'));
+}
+
+async function rename(id: number, name: string): Promise<boolean> {
+  const answer = await ask('POST', `${pathOf(id)}/rename`, { body: { name } });
+  tellFailure(answer, 'セット名を変更できませんでした');
+  return answer.ok;
+}
+
+function tellFailure(answer: Answer, text: string) {
+  if (!answer.ok) pcToast(failureText(answer, text));
+}
+
+function pathOf(id: number): string {
+  return `/api/web/sets/${id}`;
+}

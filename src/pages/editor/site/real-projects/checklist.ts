@@ -1,0 +1,49 @@
+import type { WebAction } from '../../../../rules/editor/rules.ts';
+import { isRecord } from '../../../../rules/values.ts';
+import { isPlug, type Machines } from './machines.ts';
+
+/** What must be ready before a gift can switch something on. */
+export interface Check {
+  text: string;
+  /** "unknown": it is still being looked up. */
+  is: 'done' | 'missing' | 'unknown';
+  /** Why it is missing. May be empty. */
+  reason: string;
+}
+
+type Rule = Pick<WebAction, 'device' | 'steps'>;
+
+/** Null for what isn't read yet. */
+export function checklist(machines: Machines | null, rules: readonly Rule[] | null): [Check, Check, Check] {
+  const isConnected = machines && machines.problem === '';
+  const hasPlug = machines?.all.some(isPlug);
+  const { all, none } = realSbSteps(rules ?? []);
+  return [
+    check('SwitchBot をつなぐ', isConnected, machines?.problem),
+    check(
+      'プラグを SwitchBot のアプリで登録',
+      hasPlug,
+      isConnected ? 'SwitchBot のアプリでプラグミニを登録してください' : '',
+    ),
+    check(
+      '行ごとにプラグを選ぶ',
+      rules && all > 0 && none === 0,
+      all > 0 ? `プラグが選ばれていない行が ${none} 個あります（行の「編集」から）` : 'SwitchBot の行がありません',
+    ),
+  ];
+}
+
+function check(text: string, isDone: boolean | null = null, reason = ''): Check {
+  if (isDone === null) return { text, is: 'unknown', reason: '' };
+  return isDone ? { text, is: 'done', reason: '' } : { text, is: 'missing', reason };
+}
+
+/** How many rules switch something, and how many of them don't know yet what. */
+export function realSbSteps(rules: readonly Rule[]): { all: number; none: number } {
+  const switching = rules
+    .map(({ device, steps = [] }) =>
+      steps.filter(isRecord).filter(({ type, target }) => type === 'command' && (target || device) === 'switchbot'),
+    )
+    .filter((steps) => steps.length > 0);
+  return { all: switching.length, none: switching.filter((steps) => steps.some(({ deviceId }) => !deviceId)).length };
+}

@@ -1,0 +1,54 @@
+import { effect } from '@preact/signals';
+import { platformOf } from '../../../../../rules/platforms.ts';
+import { saveChannelIdReq } from '../../../account/index.ts';
+import { facts } from '../guide.ts';
+import { progressOn, restoreProgress } from '../progress.ts';
+import { flowState, flowSteps, stepDone } from '../road.ts';
+import { namelessIn } from '../site-fields.ts';
+
+/** The guide for the site's phone page. What it draws loads only when it is opened. */
+
+/** `onPhone`: how far the streamer is on the phone's own way. `list`: its steps, "login✓,svc,mpick,connect". */
+export function guideProgress(onPhone: boolean): { done: number; total: number; list: string } {
+  const now = { ...facts.peek(), ...progressOn(onPhone) };
+  const { done, total } = flowState(now);
+  return {
+    done,
+    total,
+    list: flowSteps(now)
+      .map((id) => `${id}${stepDone(id, now) ? '✓' : ''}`)
+      .join(),
+  };
+}
+
+/** `onChange`: the streamer has come further, or must do a step again. */
+export function followGuide(onChange: () => unknown): void {
+  restoreProgress();
+  effect(() => {
+    flowState(facts.value);
+    onChange();
+  });
+}
+
+/** Draws it into an element of the page, for as long as that is in it. */
+export async function showGuide(element: HTMLElement): Promise<void> {
+  const { drawGuide } = await import('./phone-guide.tsx');
+  drawGuide(element);
+}
+
+/** What became of a channel's name that was typed on the phone. */
+interface SavedChannel {
+  ok: boolean;
+  message?: string;
+  /** It is stored, and still leads nowhere. */
+  saved?: boolean;
+}
+
+export async function saveChannel(name: string, typed: string): Promise<SavedChannel> {
+  const site = platformOf(name);
+  const text = typed.trim();
+  const nameless = namelessIn(site, text);
+  if (nameless) return { ok: false, message: nameless };
+  const { wrong, isStored } = await saveChannelIdReq(site, text);
+  return wrong ? { ok: false, message: wrong, ...(isStored && { saved: true }) } : { ok: true };
+}

@@ -1,0 +1,62 @@
+import { Button, Select, TextField } from '../../../ui/index.ts';
+import type { MemoDraft } from './memo.ts';
+import { type OpenedViewer, saveMemo } from './opened-viewer.ts';
+
+const numbersTo = (last: number) => [
+  { value: '', label: '--' },
+  ...Array.from({ length: last }, (_, index) => {
+    const value = String(index + 1).padStart(2, '0');
+    return { value, label: value };
+  }),
+];
+const MONTHS = numbersTo(12);
+const DAYS = numbersTo(31);
+
+/** What the streamer wants to remember of somebody. */
+export function MemoForm({ viewer }: { viewer: OpenedViewer }) {
+  const { value: memo } = viewer.memo;
+  if (!memo) return null;
+  const set = (name: keyof MemoDraft) => (text: string) => {
+    if (viewer.memo.value) viewer.memo.value = { ...viewer.memo.value, [name]: text };
+  };
+  return (
+    <section class="vw-memo">
+      <h3 class="vw-title">メモ</h3>
+      <div class="vw-memo-line">
+        <TextField
+          label="呼び名"
+          value={memo.callName}
+          maxLength={40}
+          placeholder="例：たろちゃん"
+          onChange={set('callName')}
+        />
+        <fieldset class="vw-birthday">
+          <legend class="field-label">誕生日</legend>
+          <Select bare label="誕生月" value={memo.month} options={MONTHS} onChange={set('month')} />/
+          <Select bare label="誕生日" value={memo.day} options={DAYS} onChange={set('day')} />
+        </fieldset>
+      </div>
+      <TextField
+        label="タグ（「、」で区切る・8つまで）"
+        value={memo.tags}
+        maxLength={180}
+        placeholder="例：常連、推し"
+        onChange={set('tags')}
+      />
+      <TextField
+        multiline
+        label="メモ"
+        value={memo.memo}
+        maxLength={300}
+        placeholder="話したこと・好きな物など"
+        onChange={set('memo')}
+      />
+      <footer>
+        <Button kind="main" onPress={() => saveMemo(viewer)}>
+          メモを保存
+        </Button>
+        <small>配信補助画面で名前を押したときにも出ます</small>
+      </footer>
+    </section>
+  );
+}

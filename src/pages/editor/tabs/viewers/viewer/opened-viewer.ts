@@ -1,0 +1,95 @@
+import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import type { Person, ViewerDetail } from '../../../../../rules/editor/viewer-records.ts';
+import { shaped } from '../../../../../rules/shape.ts';
+import { ask } from '../../../saving/request.ts';
+import { createStore, type Store } from '../../../saving/store.ts';
+import { addNotice } from '../../../ui/index.ts';
+import { NOT_SAVED, setManual } from '../attendance.ts';
+import { today } from '../conditions.ts';
+import { md } from '../formats.ts';
+import { readRanking } from '../ranking/ranking.ts';
+import { MEMO, VIEWER_DETAIL } from '../shapes.ts';
+import { inShape } from '../source.ts';
+import { afterSave, draftOf, type MemoDraft, sentMemo } from './memo.ts';
+
+/** The viewer whose window is open. What comes late changes this record, and is gone with it. */
+export interface OpenedViewer {
+  viewerId: string;
+  /** As the list has it, until the answer is there. */
+  listed: Person;
+  /** The last answer, whatever its month. */
+  facts: Signal<ViewerDetail | null>;
+  /** By "2026-03": that month's answer, and no other's. */
+  month: Store<ViewerDetail>;
+  /** Null until the stored one has come. */
+  memo: Signal<MemoDraft | null>;
+  /** Attendance has changed, and the ranking counts it. */
+  hasMarked: boolean;
+}
+
+const opened = signal<OpenedViewer | null>(null);
+export const openedViewer: ReadonlySignal<OpenedViewer | null> = opened;
+
+export function openDetail({ viewerId, ...listed }: Person & { viewerId: string }): void {
+  const path = `/api/web/viewers/${encodeURIComponent(viewerId)}`;
+  const viewer: OpenedViewer = {
+    viewerId,
+    listed,
+    facts: signal(null),
+    month: createStore(
+      async (ym) => inShape(await ask('GET', ym ? `${path}?ym=${ym}` : path), VIEWER_DETAIL),
+      () => readMonth(viewer),
+    ),
+    memo: signal(null),
+    hasMarked: false,
+  };
+  opened.value = viewer;
+  void readMonth(viewer, today.value.slice(0, 7));
+}
+
+export function closeDetail(): void {
+  const { hasMarked } = opened.value ?? {};
+  opened.value = null;
+  if (hasMarked) void readRanking();
+}
+
+export async function readMonth({ month, facts, memo }: OpenedViewer, ym?: string): Promise<void> {
+  if (!(await month.read(ym))) return;
+  facts.value = month.value.value;
+  memo.value ??= draftOf(facts.value?.memo ?? {});
+}
+
+/** `on`: the viewer was there, says the streamer. */
+export async function markDay(viewer: OpenedViewer, day: string, on: boolean): Promise<void> {
+  const answer = await setManual([viewer.viewerId], day, on);
+  if (!answer.ok) {
+    addNotice(NOT_SAVED);
+    return;
+  }
+  addNotice(on ? `${md(day)} に出席を付けました` : `${md(day)} の出席を取り消しました`);
+  viewer.hasMarked = true;
+  if (opened.value !== viewer) {
+    void readRanking();
+    return;
+  }
+  const { value: shown } = viewer.month.value;
+  if (shown && day.startsWith(shown.ym)) {
+    const number = Number(day.slice(-2));
+    const others = shown.manualDays.filter((one) => one !== number);
+    viewer.month.set({ ...shown, manualDays: on ? [...others, number] : others });
+  }
+  void readMonth(viewer);
+}
+
+export async function saveMemo({ viewerId, memo }: OpenedViewer): Promise<void> {
+  const sent = memo.value;
+  if (!sent) return;
+  const path = `/api/web/viewers/memo/${encodeURIComponent(viewerId)}`;
+  const answer = await ask('POST', path, { body: sentMemo(sent) });
+  if (!answer.ok) {
+    addNotice(NOT_SAVED);
+    return;
+  }
+  memo.value = afterSave(memo.value ?? sent, sent, draftOf(shaped(MEMO, answer.data.memo)));
+  addNotice('メモを保存しました');
+}
