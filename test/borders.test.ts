@@ -35,6 +35,8 @@ const MEETING_PLACES: Record<string, RegExp> = {
   'server/services.ts': /^(server|common|rules)\b/,
   'pages/earlier': /^(pages|rules)\b/,
 };
+/** These folders of the editor hold its features, a folder each. */
+const FEATURE_GROUPS = new Set(['devices', 'sets', 'rules', 'live', 'overlay', 'tabs', 'phone', 'site']);
 const EDITOR_ENTRY = /^pages\/editor\/studio[\w-]*\.tsx?$/;
 /** What is started by its name: the program, its server, each built page, and what the member site runs. */
 const ENTRY =
@@ -66,10 +68,7 @@ test('no modules of the pages import each other in a ring, or a constant is unde
 });
 
 test('every file is reached from where something starts, and every part of the editor is started', () => {
-  const reached = new Set([...entries, ONLY_IN_PRACTICE]);
-  for (const file of reached) {
-    for (const name of importsOf(file)) if (name.startsWith('.')) reached.add(targetOf(file, name));
-  }
+  const reached = reachedFrom([...entries, ONLY_IN_PRACTICE]);
   expect(files.filter((file) => !reached.has(file))).toEqual([]);
 
   const faces = files.filter(
@@ -82,6 +81,21 @@ test('every file is reached from where something starts, and every part of the e
     .join();
   expect(starts.filter((name) => !begun.includes(name))).toEqual([]);
 });
+
+test('the program loads nothing of the pages that only the member site has', () => {
+  const own = entries.filter((file) => /^studio(?!-site|-phone)/.test(basename(file)));
+  expect(own.length).toBeGreaterThan(1);
+  const foreign = /^pages\/editor\/(phone|site)\//;
+  expect([...reachedFrom(own, 'values')].filter((file) => foreign.test(partOf(file)))).toEqual([]);
+});
+
+function reachedFrom(starts: readonly string[], which?: 'values'): Set<string> {
+  const reached = new Set(starts);
+  for (const file of reached) {
+    for (const name of importsOf(file, which)) if (name.startsWith('.')) reached.add(targetOf(file, name));
+  }
+  return reached;
+}
 
 function straysOf(file: string): string[] {
   const part = partOf(file);
@@ -119,12 +133,16 @@ function targetOf(file: string, name: string): string {
   return relative(SRC, resolve(SRC, dirname(file), name));
 }
 
-/** The earlier pages are one part, made of the editor's. */
-const DEPTHS: Record<string, number> = { editor: 3, earlier: 2 };
-
 /** "server/http" for src/server/http/gate.ts, "server/config.ts" for that file, "rules" for all of src/rules. */
 function partOf(file: string): string {
   const steps = file.split(sep);
-  const depth = steps[0] === 'server' ? 2 : (steps[0] === 'pages' && DEPTHS[steps[1] ?? '']) || 1;
-  return steps.slice(0, depth).join('/');
+  return steps.slice(0, depthOf(steps)).join('/');
+}
+
+function depthOf([top, page, group = '']: string[]): number {
+  if (top === 'server') return 2;
+  if (top !== 'pages') return 1;
+  if (page === 'editor') return FEATURE_GROUPS.has(group) ? 4 : 3;
+  // One part, made of the editor's.
+  return page === 'earlier' ? 2 : 1;
 }
