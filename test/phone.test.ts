@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeRcon, startPracticeRcon } from '../practice/rcon.ts';
 import { type PracticeSite, startPracticeSite } from '../practice/site.ts';
 import { connected, usePractice } from './browser.ts';
+import { fetch } from './fetch.ts';
 import { cleanUp, startTestServer, type TestServer } from './server.ts';
 import { signIn } from './sign-in.ts';
 

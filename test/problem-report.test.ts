@@ -1,10 +1,12 @@
 /** What the makers get to see when something went wrong, and what they never see. */
+
 import { mkdirSync, openSync, writeFileSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { earlierEvenings } from '../practice/site/data/earlier-evenings.ts';
 import { type PracticeSite, startPracticeSite } from '../practice/site.ts';
+import { fetch } from './fetch.ts';
 import { cleanUp, startTestServer, type TestServer } from './server.ts';
 
 let site: PracticeSite;

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createBrowserDesktop } from '../src/shell/desktop/browser-desktop.ts';
 import { createShell } from '../src/shell/shell.ts';
+import { fetch } from './fetch.ts';
 import { headlessBrowser } from './headless-browser.ts';
 import { cleanUp, freePort, launchTestServer, startTestServer, testFolder } from './server.ts';
 

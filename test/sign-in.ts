@@ -1,4 +1,5 @@
 import { io, type Socket } from 'socket.io-client';
+import { fetch } from './fetch.ts';
 
 /** What the streamer's own pages do, once the server has let them in. */
 export interface OwnPage {

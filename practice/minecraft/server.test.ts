@@ -4,6 +4,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openRconConnection } from '../../src/server/minecraft/console/rcon-connection.ts';
+import { fetch } from '../../test/fetch.ts';
 import { cleanUp, testFolder } from '../../test/server.ts';
 import { leadHosts } from '../preload.ts';
 import { ownAddress } from '../rcon.ts';

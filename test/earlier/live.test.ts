@@ -1,10 +1,12 @@
 /** The live and the account, on the streamer's earlier page. */
+
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { environmentFor } from '../../practice/preload.ts';
 import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { inPage, usePractice } from '../browser.ts';
 import { hands, startStudio } from '../editor/studio.ts';
+import { fetch } from '../fetch.ts';
 import { closeLater } from '../server.ts';
 import { openEarlier } from './open-page.ts';
 

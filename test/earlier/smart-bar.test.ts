@@ -1,10 +1,12 @@
 /** The smart bar, its numbers and the background of a look on the streamer's earlier page. */
+
 import { truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { OverlaySettings } from '../../src/rules/overlay/overlay-settings.ts';
 import { usePractice } from '../browser.ts';
 import { hands, startStudio } from '../editor/studio.ts';
+import { fetch } from '../fetch.ts';
 import { testFolder } from '../server.ts';
 import { openEarlier } from './open-page.ts';
 

@@ -1,8 +1,10 @@
 /** The streamer's names, between the page, this machine and the member site. */
+
 import { join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import { fetch } from '../fetch.ts';
 import { cleanUp, startTestServer, type TestServer } from '../server.ts';
 
 let site: PracticeSite;

@@ -1,10 +1,12 @@
 /** Games in a browser that viewers play by gifting: from the list to a gift that moves something, in a real browser. */
+
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
 import { environmentFor } from '../../practice/preload.ts';
 import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { give } from '../../practice/tiktok-messages.ts';
 import { usePractice } from '../browser.ts';
+import { fetch } from '../fetch.ts';
 import { closeLater } from '../server.ts';
 import { hands, startStudio } from './studio.ts';
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { startPracticeDownloads } from '../../practice/minecraft/downloads.ts';
 import { startPracticeSite } from '../../practice/site.ts';
+import { fetch } from '../fetch.ts';
 import { gameEnvironment } from '../game-environment.ts';
 import { cleanUp, closeLater, startTestServer } from '../server.ts';
 import { signIn } from '../sign-in.ts';

@@ -1,10 +1,12 @@
 /** Pictures and sounds of rules: each ends in the rule that it was chosen for, or nowhere. */
+
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import type { Answer } from '../../practice/answers.ts';
 import { playMelody } from '../../practice/site/media/sounds.ts';
 import { asRecord } from '../../src/rules/values.ts';
 import { inPage, usePractice } from '../browser.ts';
+import { fetch } from '../fetch.ts';
 import { hands, startStudio } from './studio.ts';
 
 const program = usePractice(startStudio);

@@ -1,8 +1,10 @@
 /** The Minecraft server of the open set, as the streamer runs it from the editor. */
+
 import { expect, test } from 'vitest';
 import { startPracticeDownloads } from '../../practice/minecraft/downloads.ts';
 import { makePluginJar } from '../../practice/minecraft/zip.ts';
 import { usePractice } from '../browser.ts';
+import { fetch } from '../fetch.ts';
 import { gameEnvironment } from '../game-environment.ts';
 import { closeLater } from '../server.ts';
 import { hands, startStudio } from './studio.ts';

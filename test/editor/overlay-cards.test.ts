@@ -1,7 +1,9 @@
 /** The overlays that the member site draws, from their cards in the editor to the streaming software. */
+
 import type { Locator } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { inPage, usePractice } from '../browser.ts';
+import { fetch } from '../fetch.ts';
 import { signIn } from '../sign-in.ts';
 import { hands, startStudio } from './studio.ts';
 

@@ -1,6 +1,8 @@
 /** The editor's page as the server sends it, and what it asks first. */
+
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import { fetch } from '../fetch.ts';
 import { cleanUp, startTestServer, type TestServer } from '../server.ts';
 
 let site: PracticeSite;

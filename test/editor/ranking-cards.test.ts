@@ -1,6 +1,8 @@
 /** The rankings' cards, from the streamer's hand to the preview and the stream. */
+
 import { expect, test } from 'vitest';
 import { usePractice } from '../browser.ts';
+import { fetch } from '../fetch.ts';
 import { hands, startStudio } from './studio.ts';
 
 const studio = usePractice(startStudio);

@@ -1,10 +1,12 @@
 /** The list of sets and its buttons, over the whole road: page, server process, member site, database. */
+
 import { once } from 'node:events';
 import { request } from 'node:http';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Answer } from '../../practice/answers.ts';
 import type { WebAction } from '../../src/rules/editor/rules.ts';
 import type { WebSet } from '../../src/rules/editor/sets.ts';
+import { fetch } from '../fetch.ts';
 import { startTestServer } from '../server.ts';
 import { useWebApi } from './web-api.ts';
 

@@ -1,8 +1,10 @@
 /** The member site takes every question and answers none, while the streamer goes on with what lies on this machine. */
+
 import type { Page, Request } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { startPracticeDownloads } from '../../practice/minecraft/downloads.ts';
 import { inPage, usePractice } from '../browser.ts';
+import { fetch } from '../fetch.ts';
 import { gameEnvironment } from '../game-environment.ts';
 import { closeLater } from '../server.ts';
 import { hands, startStudio } from './studio.ts';

@@ -1,7 +1,9 @@
 /** The wristband at the member site: a tab of the browser holds it, and plays what the site's own live sends. */
+
 import { expect, test } from 'vitest';
 import { startPracticeSite } from '../../practice/site.ts';
 import { inPage, usePractice } from '../browser.ts';
+import { fetch } from '../fetch.ts';
 import { AT_GAMES, hands } from './studio.ts';
 
 const pages = usePractice(async () => {

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { afterAll, beforeAll, vi } from 'vitest';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
+import { fetch } from '../fetch.ts';
 import { cleanUp, startTestServer, type TestServer } from '../server.ts';
 
 /**

@@ -1,7 +1,9 @@
 /** An open set at the member site, where the program isn't at hand: what sleeps there, and what works all the same. */
+
 import { expect, test } from 'vitest';
 import { roomEvening } from '../../practice/site/data/room-evening.ts';
 import { usePractice } from '../browser.ts';
+import { fetch } from '../fetch.ts';
 import { hands, startStudio } from './studio.ts';
 
 const site = usePractice(async () => {

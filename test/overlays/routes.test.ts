@@ -6,6 +6,7 @@ import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
 import type { OverlayPayload } from '../../src/rules/overlay/overlay-payload.ts';
+import { fetch } from '../fetch.ts';
 import { cleanUp, startTestServer, type TestServer } from '../server.ts';
 import { signIn } from '../sign-in.ts';
 

@@ -1,10 +1,12 @@
 /** What the clip editor's frame and the players of recordings ask, at a member site that says what it got. */
+
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type RequestListener, request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import express from 'express';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { fetch } from '../../../test/fetch.ts';
 import type { Services } from '../services.ts';
 import { createSiteReads } from '../site/site-reads.ts';
 import { mountClips } from './clips.ts';

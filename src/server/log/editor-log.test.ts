@@ -1,6 +1,7 @@
 import type { AddressInfo } from 'node:net';
 import express from 'express';
 import { expect, test } from 'vitest';
+import { fetch } from '../../../test/fetch.ts';
 import type { Services } from '../services.ts';
 import { createEditorLog, type EditorLog, mountEditorLog } from './editor-log.ts';
 

@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import express from 'express';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryDatabase } from '../../../test/database.ts';
+import { fetch } from '../../../test/fetch.ts';
 import type { Services } from '../services.ts';
 import { createGameTexts } from './console/game-texts.ts';
 import { mountGameServers } from './routes.ts';

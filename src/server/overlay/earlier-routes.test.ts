@@ -1,4 +1,5 @@
 /** The routes of the earlier pages on the real application, with its login and its database. */
+
 import { once } from 'node:events';
 import { readdirSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
@@ -6,6 +7,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryDatabase } from '../../../test/database.ts';
+import { fetch } from '../../../test/fetch.ts';
 import { cleanUp, testFolder } from '../../../test/server.ts';
 import type { MyScreen, OverlayProfile, Rankings } from '../../rules/records.ts';
 import { readConfig } from '../config.ts';

@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type PracticeSite, startPracticeSite } from '../../../practice/site.ts';
 import { temporaryDatabase } from '../../../test/database.ts';
+import { fetch } from '../../../test/fetch.ts';
 import type { Config } from '../config.ts';
 import type { Database } from '../database/index.ts';
 import { createLocalAccount } from '../local-account.ts';

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ZipFiles } from '../../../../practice/minecraft/zip.ts';
 import { gameRelease } from '../../../../practice/pc-games/releases.ts';
 import { type PracticeSite, startPracticeSite } from '../../../../practice/site.ts';
+import { fetch } from '../../../../test/fetch.ts';
 import { cleanUp, freePort, testFolder } from '../../../../test/server.ts';
 import type { GameStatus } from '../../../rules/devices/device-records.ts';
 import { readConfig } from '../../config.ts';

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { closeServer } from '../../../../practice/close-server.ts';
 import { leadHosts } from '../../../../practice/preload.ts';
 import { createPracticeSwitchbot, type PracticeSwitchbot } from '../../../../practice/room/switchbot.ts';
+import { fetch } from '../../../../test/fetch.ts';
 import type { Steps } from '../../../rules/records.ts';
 import type { Services } from '../../services.ts';
 import { createSwitchbot, mountSwitchbot } from './index.ts';

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import express from 'express';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { fetch } from '../../../../test/fetch.ts';
 import { createSandpour, mountSandpour, type Sandpour } from './sandpour.ts';
 
 const MODE = 'place mode: snap (falls into place)';
