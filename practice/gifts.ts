@@ -1,7 +1,7 @@
 import type { Express, Router } from 'express';
 import { GIFTS, imageOf } from '../src/server/platforms/kick/gifts.ts';
 import { siteOf } from './site/answers.ts';
-import { isForGuest } from './site/data/guests.ts';
+import { isForGuest } from './site/data/asking.ts';
 
 /** Gifts that viewers can send here. The last one is missing in the list that ships with the program. */
 export const TIKTOK_GIFTS = [

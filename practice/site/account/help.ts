@@ -2,7 +2,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Express } from 'express';
 import type { PracticeChat } from '../../chat.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 
 const QUOTA_BYTES = 2 * 1024 ** 3;

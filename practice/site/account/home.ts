@@ -1,5 +1,5 @@
 import type { Express, Router } from 'express';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 
 /** Newest first, down to the day on which it all began. */

@@ -4,7 +4,7 @@ import { BAD_TARGET_MESSAGE, parseTarget, VIDEO_URL_MESSAGE } from '../../../src
 import { DEFAULT_INTERVAL, INTERVALS } from '../../../src/server/platforms/youtube/data-api.ts';
 import { DEFAULT_READER, readerList } from '../../../src/server/platforms/youtube/index.ts';
 import { KICK_PROFILE } from '../../kick.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 
 /** The streamer's names on the platforms, and how YouTube is read. */

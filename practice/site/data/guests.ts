@@ -1,6 +1,6 @@
-import { AsyncLocalStorage } from 'node:async_hooks';
 import { MY_SCREEN_SLOTS } from '../../../src/rules/overlay/my-screen.ts';
 import { asList, asRecord } from '../../../src/rules/values.ts';
+import { isForGuest } from './asking.ts';
 import {
   type AccountPart,
   createStreamerData,
@@ -18,14 +18,6 @@ export interface Guests {
   data: StreamerData;
   /** Who made this as a guest has signed in. */
   handOver(): void;
-}
-
-const answering = new AsyncLocalStorage<'guest'>();
-
-export const isForGuest = () => answering.getStore() === 'guest';
-
-export function answerGuest(answer: () => void): void {
-  answering.run('guest', answer);
 }
 
 /** These belong to an account. The page shows all sites to a guest. */

@@ -1,7 +1,7 @@
 import type { SiteLiveStatus } from '../../../src/rules/editor/page.ts';
 import { type Platform, platformOf } from '../../../src/rules/platforms.ts';
 import type { Site } from '../../site.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import { isProgram, programOn } from '../program.ts';
 import { followSetInUse } from '../sets/set-in-use.ts';
 import { letViewersTalk } from '../speech/own-viewers.ts';

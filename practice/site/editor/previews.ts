@@ -5,7 +5,7 @@ import { normalizeSetSettings } from '../../../src/rules/overlay/overlay-setting
 import { readPage } from '../../../src/server/lib/page.ts';
 import { overlayPageFile } from '../../../src/server/overlay/overlay-page.ts';
 import { picturePath, TIKTOK_GIFTS } from '../../gifts.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 import { TOKEN } from '../overlays/overlay-pages.ts';
 import { ruleOf } from '../sets/rules.ts';

@@ -1,6 +1,6 @@
 import type { Express } from 'express';
 import type { Server } from 'socket.io';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import { isProgram, programOn } from '../program.ts';
 
 const MOST_LINES = 300;

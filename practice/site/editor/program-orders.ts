@@ -2,7 +2,7 @@ import type { Response } from 'express';
 import { normalizeSetSettings } from '../../../src/rules/overlay/overlay-settings.ts';
 import { numberOr } from '../../../src/rules/values.ts';
 import type { Site } from '../../site.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { isProgram, orderProgram, type ProgramAnswer } from '../program.ts';
 

@@ -1,6 +1,6 @@
 import type { Request, Response } from 'express';
 import type { Site } from '../../site.ts';
-import { answerGuest } from '../data/guests.ts';
+import { answerGuest } from '../data/asking.ts';
 
 /** Cookies know no ports: the program's own page on this machine gets them too, and needs others. */
 const COOKIE = 'practice_visitor';

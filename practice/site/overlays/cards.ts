@@ -9,7 +9,7 @@ import { asRecord, numberOr } from '../../../src/rules/values.ts';
 import { GIFTS, imageOf } from '../../../src/server/platforms/kick/gifts.ts';
 import { picturePath, TIKTOK_GIFTS, YOUTUBE_GIFTS } from '../../gifts.ts';
 import { siteOf } from '../answers.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { isProgram, orderProgram } from '../program.ts';
 import { TOKEN } from './overlay-pages.ts';

@@ -8,7 +8,7 @@ import { normalizeSetSettings } from '../../../src/rules/overlay/overlay-setting
 import { readPage } from '../../../src/server/lib/page.ts';
 import { overlayPageFile } from '../../../src/server/overlay/overlay-page.ts';
 import type { Site } from '../../site.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import { isProgram } from '../program.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');

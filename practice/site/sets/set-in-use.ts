@@ -1,6 +1,6 @@
 import type { Server } from 'socket.io';
 import { numberOr } from '../../../src/rules/values.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { isProgram } from '../program.ts';
 import { ruleOf } from './rules.ts';

@@ -8,7 +8,7 @@ import { sentGift } from '../../gifts.ts';
 import { makeWorld } from '../../minecraft/world.ts';
 import { makePluginJar, makeZip } from '../../minecraft/zip.ts';
 import { notFound } from '../answers.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import type { SiteRow } from '../data/streamer-data.ts';
 import { sendCover } from '../media/covers.ts';
 

@@ -12,7 +12,7 @@ import { asList } from '../../../src/rules/values.ts';
 import { makeZip } from '../../minecraft/zip.ts';
 import type { Site } from '../../site.ts';
 import { notFound, siteOf } from '../answers.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 import type { StreamerData } from '../data/streamer-data.ts';
 import { sendCover } from '../media/covers.ts';
 import { coverOf, GONE, KIND_LABELS, ME, OWNED, SELLER, SHOPS, STATUS_LABELS, TERMS, WORKS } from './works.ts';

@@ -3,7 +3,7 @@ import type { BattleRecord, ViewerSite } from '../../../src/rules/editor/viewer-
 import { createDice } from '../../dice.ts';
 import { TIKTOK_GIFTS } from '../../gifts.ts';
 import { VIEWERS } from '../../tiktok-evening.ts';
-import { isForGuest } from '../data/guests.ts';
+import { isForGuest } from '../data/asking.ts';
 
 /** The last half year of a practice streamer, made up: who came to which broadcast, and what they gave. */
 

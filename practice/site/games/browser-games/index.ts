@@ -6,7 +6,7 @@ import { bundle } from '../../../../scripts/build-pages.ts';
 import { matchActions, planRuns, type TriggerData } from '../../../../src/rules/matching/trigger-match.ts';
 import { numberOr } from '../../../../src/rules/values.ts';
 import { notFound, siteOf } from '../../answers.ts';
-import { answerGuest } from '../../data/guests.ts';
+import { answerGuest } from '../../data/asking.ts';
 import type { StreamerData } from '../../data/streamer-data.ts';
 import { sendCover } from '../../media/covers.ts';
 import { GUEST_TOKEN, isToken, TOKEN } from '../../overlays/overlay-pages.ts';

@@ -8,7 +8,7 @@ import type { StepKind, StepProps } from '../../../editor/rules/steps/step-kind.
 import { Button, Menu } from '../../../editor/ui/index.ts';
 import { streamerData } from '../../page/streamer-data.ts';
 import { openedRule } from '../opened-rule.ts';
-import type { AddProps } from './devices.ts';
+import type { AddProps } from './device-form.ts';
 import { durationText } from './minecraft-steps.ts';
 
 const KINDS = {

@@ -3,7 +3,7 @@ import type { Step } from '../../../../rules/records.ts';
 import { stepIntervalMs, stepRepeat } from '../../../../rules/steps.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { clamp, isKeyOf, isRecord, numberOr } from '../../../../rules/values.ts';
-import type { StepsBody } from './devices.ts';
+import type { StepsBody } from './device-form.ts';
 
 /** Each kind of step as it is saved. Null: it would do nothing. Fields that this page doesn't know stay. */
 const SAVED: Readonly<Record<string, (step: Step) => Step | null>> = {

@@ -21,7 +21,7 @@ import {
 import { newWait, wait } from '../../../editor/rules/steps/kinds/wait.tsx';
 import type { StepKind } from '../../../editor/rules/steps/step-kind.ts';
 import { Button, NumberField } from '../../../editor/ui/index.ts';
-import type { AddProps } from './devices.ts';
+import type { AddProps } from './device-form.ts';
 
 /** Also while there are no steps. */
 const SAID_BY_FORM = { note: () => '' };

@@ -1,7 +1,7 @@
 import type { Step } from '../../../../rules/records.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { isKeyOf } from '../../../../rules/values.ts';
-import type { StepsBody } from './devices.ts';
+import type { StepsBody } from './device-form.ts';
 import { repeated, whole } from './minecraft-steps.ts';
 
 /** Each kind of step as it is saved. One without a device or a scene stays: it can be chosen later. */

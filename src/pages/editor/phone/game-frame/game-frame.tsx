@@ -1,19 +1,23 @@
 import { computed } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import type { GameValues } from '../../../../rules/editor/browser-games.ts';
+import type { GameSettings } from '../../sets/game-settings/index.ts';
 import { gamePicture } from '../../sets/games/index.ts';
 import { Reading } from '../../ui/index.ts';
-import type { PhoneGame } from '../phone-rules/index.ts';
 import { createFrameEditing, type FrameEditing } from './editing.ts';
 import { shapeOfGame, storedItems } from './layout.ts';
 import { StackingList } from './list.tsx';
 import { Stage } from './stage.tsx';
 import { Tools, Turning } from './tools.tsx';
 
+interface FramedGame extends GameSettings {
+  set: { readonly id: number } | null;
+}
+
 /** Each set's steps can be taken back as long as the page lives. */
 const known = new Map<string, FrameEditing>();
 
-function editingOf({ game, set, record }: PhoneGame): FrameEditing | null {
+function editingOf({ game, set, record }: FramedGame): FrameEditing | null {
   const key = `${game.id}/${set?.id}`;
   const shape = shapeOfGame(game.id);
   if (!known.has(key) && shape) {
@@ -24,7 +28,7 @@ function editingOf({ game, set, record }: PhoneGame): FrameEditing | null {
 }
 
 /** What the phone streams: the game, and overlays around it. */
-export function GameFrame({ game }: { game: PhoneGame }) {
+export function GameFrame({ game }: { game: FramedGame }) {
   const { record } = game;
   const editing = editingOf(game);
   const [isRead, setRead] = useState(false);
@@ -46,7 +50,7 @@ export function GameFrame({ game }: { game: PhoneGame }) {
   return isRead || record.value.value?.frItems ? <Composer game={game} editing={editing} /> : <Reading />;
 }
 
-function Composer({ game: { game, shown }, editing }: { game: PhoneGame; editing: FrameEditing }) {
+function Composer({ game: { game, shown }, editing }: { game: FramedGame; editing: FrameEditing }) {
   const { preview } = shown.value.declaration ?? {};
   const address = preview && gamePicture(preview, game.path);
   return (
