@@ -38,6 +38,8 @@ export interface Collection {
   unlisted: FoundText[];
   /** What english.json has from a source that doesn't hold it any more, neither whole nor in pieces. */
   gone: ListedText[];
+  /** The files that hold a text of the list as a whole. */
+  filesOf(text: string): string[];
 }
 
 export function collectTexts(list: readonly ListedText[]): Collection {
@@ -81,6 +83,7 @@ export function collectTexts(list: readonly ListedText[]): Collection {
   const isWritten = (text: string) =>
     found.has(text) || found.has(shapeOf(text)) || text.split(/\{\w+\}/u).every(isMadeOf(pieces));
   return {
+    filesOf: (text) => [...((found.get(text) ?? found.get(shapeOf(text)))?.files ?? [])],
     unlisted: [...found].filter(([shape]) => !known.has(shape)).map(([, one]) => one),
     gone: list.filter(({ ja, where }) => /\.tsx?\b/u.test(where) && !isWritten(ja)),
   };

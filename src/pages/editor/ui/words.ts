@@ -29,7 +29,10 @@ export function pageText(text: string): string {
   return translations()?.tr(text) ?? text;
 }
 
-/** For a text without Japanese letters, which is no key itself: `key` has a note in front that says what it is. */
+/**
+ * For one word that other languages have two for, and for a text without Japanese letters, which is no key itself: `key` is
+ * the text with a note in front, （順番の）並べ替え, and has translations of its own.
+ */
 export function keyedText(key: string, text: string, values: Values = {}): string {
   return TX(key) === key ? text : TX(key, values);
 }

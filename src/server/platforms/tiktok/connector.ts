@@ -1,6 +1,9 @@
 /**
  * The TikTok LIVE connector, set up once for the whole process. Loading this file loads the package, which then reads
  * the signing service's address from the environment.
+ *
+ * `tiktok-live-connector` is under the MIT licence up to 2.4.0 and `tiktok-live-proto` up to 0.2.3; later versions are under
+ * the AGPL, and nothing of this program may be built on them.
  */
 import type { EventEmitter } from 'node:events';
 import {
