@@ -2,7 +2,13 @@
  * Screen effects: their records, when they fire, and what the member site is told. The same on both sides, so that an
  * effect fires alike whichever of them watches the stream.
  */
-export { type CoinTotals, cumulativeEffectFires, type EffectMemory, planEffectFiresFromData } from './effect-fires.ts';
+export {
+  type CoinTotals,
+  cumulativeEffectFires,
+  type EffectMemory,
+  planEffectFires,
+  planEffectFiresFromData,
+} from './effect-fires.ts';
 export {
   buildEffectPayload,
   type EffectPayload,
@@ -15,6 +21,7 @@ export {
   captchaCardOf,
   captchaDelayMs,
   cleanUrl,
+  EFFECT_ASSET_RE,
   type Effect,
   type EffectOptions,
   hasPlayable,

@@ -37,6 +37,7 @@ export {
   COIN_SOURCES,
   type CoinSource,
   type CoinsBySource,
+  coinSourceMatches,
   coinSourceOfEvent,
   emptyCoinsBySource,
   followerKey,

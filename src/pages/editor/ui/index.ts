@@ -1,13 +1,13 @@
 /** Everything that is seen and pressed. It knows no route and no store: it shows what it is given, and says what was done. */
 export { chooseFile, chooseFiles } from './choose-file.ts';
-export { EmojiText, splitEmoji } from './emoji.tsx';
+export { EmojiText } from './emoji.tsx';
 export { Chip, Segments, Switch, TickBox } from './fields/choices.tsx';
 export { CopyField, copyText } from './fields/copy-field.tsx';
 export { DateField } from './fields/date-field.tsx';
 export { AddNamed, EditNamed, NameAndColour, NamedRow } from './fields/name-and-colour.tsx';
 export { NumberField, parseNumber, SliderRow } from './fields/numbers.tsx';
 export { PickField } from './fields/pick-field.tsx';
-export { ColourField, ColourPresets, Select } from './fields/select.tsx';
+export { ColourField, Select } from './fields/select.tsx';
 export { TextField } from './fields/text-field.tsx';
 export { Menu, type MenuItem } from './floating/menu.tsx';
 export { Modal, topModal } from './floating/modal.tsx';
@@ -28,7 +28,7 @@ export { Band, Progress, SaveState, type SaveStateValue } from './parts/news.tsx
 export { Fold, Lamp, ListLink, ListRow, Panel } from './parts/panel.tsx';
 export { Picture, useBroken } from './parts/picture.tsx';
 export { Empty, Failed, Guarded, Reading } from './parts/states.tsx';
-export { createPicker, type Picker } from './picker.ts';
+export { createPicker } from './picker.ts';
 export { shortDate, timeText } from './time.ts';
 export { playTones, type Tone } from './tones.ts';
 export { TriggerIcon } from './trigger-icon.tsx';

@@ -10,7 +10,6 @@ export { DisconnectBanner, soundDrops } from './disconnect-banner.tsx';
 export { BandOnTop, SetBand, showWhatFits } from './fitting.tsx';
 export { doToggleService, live, readStatus } from './live.ts';
 export { isConnecting, isOnAir, liveSites, returningSites } from './live-state.ts';
-export { switchLiveSetTo } from './site/live-set.ts';
 
 export function startLive(): void {
   followLive();

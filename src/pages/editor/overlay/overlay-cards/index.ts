@@ -15,7 +15,7 @@ import { winGoal } from './win-goal/win-goal.tsx';
 
 /** The overlays that look the same in every set: how to find one, set it up and try it out. */
 export { type CaptchaCard, CaptchaSettings, captchaName, captchaOffers } from './captcha.tsx';
-export { overlayCard, settingOf } from './card/card.ts';
+export { overlayCard } from './card/card.ts';
 export { ovBetaOn } from './card/kind-card.tsx';
 export { KindIcon } from './card/kind-icon.tsx';
 export { drawOf, openTemplate } from './draws/card-draw.ts';

@@ -11,7 +11,7 @@ interface EffectPictureProps {
 /** As large as the place that it fills. Of a strip of frames only the first one is seen. */
 export function EffectPicture({ effect, game }: EffectPictureProps) {
   const picture = effectPicture(effect, game);
-  if (!picture) return <span class="effect-emoji">{effect?.emoji}</span>;
+  if (!picture) return <span>{effect?.emoji}</span>;
   if (picture.frames === 1) return <Picture address={picture.address} />;
   return (
     <span

@@ -35,7 +35,7 @@ export function RulesTab({ game, declaration, rules }: RulesProps) {
           {isOrdering.value ? '完了' : keyedText('（順番の）並べ替え', '並べ替え')}
         </Button>
       </header>
-      {rules.length === 0 && <p class="phone-rules-none">ルールがありません</p>}
+      {rules.length === 0 && <p>ルールがありません</p>}
       {rules.map((rule, at) =>
         isOrdering.value ? (
           <OrderedRow

@@ -1,8 +1,6 @@
 /** The gifts that viewers can send, and the window in which one is chosen. */
 export { chooseGift } from './choose-gift.ts';
 export {
-  type GiftList,
-  giftList,
   knownGifts,
   loadGifts,
   swapFor,

@@ -2,6 +2,5 @@
 export { CopyAddress } from './copy-address.tsx';
 export { Field, GameFields, NotedFields } from './fields.tsx';
 export { GameStage } from './game-stage.tsx';
-export type { GiftListHandle, GiftListScript } from './gift-list-script.ts';
 export { createGameSettings, type GameSettings, gameSettings, settingsAddress } from './settings.ts';
-export { effectChoices, isListShown, sidesOf } from './values.ts';
+export { isListShown, sidesOf } from './values.ts';

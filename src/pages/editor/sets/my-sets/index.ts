@@ -12,7 +12,6 @@ export {
   currentLocalSetId,
   currentSetId,
   currentSetName,
-  goBack,
   isReopening,
   isSetShown,
   leaveDeletedSet,

@@ -10,7 +10,7 @@ import { rvLoad } from './votes/votes.ts';
 export { newsSeen } from './news/news.ts';
 export { type NextStep, registerNextStep } from './next-step.ts';
 export { openOverlaySentTo } from './pickup/open-way.ts';
-export { type HomeView, registerHomeView, setHomeView } from './views.ts';
+export { registerHomeView, setHomeView } from './views.ts';
 
 export function startHome(): void {
   registerTab({

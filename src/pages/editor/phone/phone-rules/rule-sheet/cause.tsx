@@ -11,7 +11,7 @@ import { causesOf, giftTrigger, newTrigger } from './rule-draft.ts';
 export function Cause({ editing: { declaration, draft, change } }: { editing: RuleEditing }) {
   const { trigger } = draft.value;
   return (
-    <section class="sheet-part sheet-cause">
+    <section class="sheet-part">
       <h3>何が来たら</h3>
       <Segments
         label="何が来たら"
