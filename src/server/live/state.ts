@@ -33,6 +33,10 @@ export interface LiveState {
   /** Room of the last TikTok live: another one is a new live. */
   getLastRoomId(): string | null;
   setLastRoomId(roomId: string | null): void;
+  /** Until when a broadcast was connected, as far as the last minute. Null when nobody knows. */
+  getLastConnectedAt(): number | null;
+  /** One is connected, or was until now. */
+  noteConnected(): void;
   /** Listens for how many are watching. */
   wireViewerCount(tiktokLive: Pick<EventEmitter, 'on'>): void;
   /** Null when nobody has told for a while. */
@@ -56,6 +60,7 @@ const VIEWERS_FRESH_MS = 60_000;
 export function createLiveState(services: Pick<Services, 'connections' | 'db' | 'log'>): LiveState {
   let startedAt = numberOr(stored('tiktok_started_at'), null);
   let lastRoomId = stored('last_room_id');
+  let lastConnectedAt = numberOr(stored('last_connected_at'), null);
   let viewersNow = { n: 0, at: 0 };
 
   function stored(key: string): string | null {
@@ -99,6 +104,11 @@ export function createLiveState(services: Pick<Services, 'connections' | 'db' | 
     setLastRoomId(roomId) {
       lastRoomId = roomId || null;
       store('last_room_id', lastRoomId);
+    },
+    getLastConnectedAt: () => lastConnectedAt,
+    noteConnected() {
+      lastConnectedAt = Date.now();
+      store('last_connected_at', lastConnectedAt);
     },
     wireViewerCount(tiktokLive) {
       tiktokLive.on('roomUser', (event: unknown) => {

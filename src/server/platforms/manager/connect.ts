@@ -43,6 +43,8 @@ export type Outcome = 'absent' | 'answered' | 'unanswered';
 export type Retry = Outcome | 'busy' | number;
 
 const RATE_LIMIT_PAUSE_MS = 120_000;
+/** Only TikTok says which live it is. Elsewhere one that comes so long after the last is a new one. */
+const NEW_LIVE_AFTER_MS = 3 * 60 * 60_000;
 
 export type ConnectNeighbours = Pick<
   Services,
@@ -223,11 +225,12 @@ export function createConnect(
     overlayPush.relayNotify();
   }
 
-  /** Another room is a new live, and its totals begin anew. After a reconnect to the same one everything goes on. */
+  /** With a new live the totals begin anew. After a reconnect to the same one everything goes on. */
   function beginLive(roomId: string | undefined, username: string) {
     const { db, live, metrics } = services;
-    if (roomId && roomId !== live.getLastRoomId()) {
-      live.setLastRoomId(roomId);
+    const pause = Date.now() - (live.getLastConnectedAt() ?? Date.now());
+    if (roomId ? roomId !== live.getLastRoomId() : pause > NEW_LIVE_AFTER_MS) {
+      if (roomId) live.setLastRoomId(roomId);
       live.setStartedAt(null);
       metrics.resetTiktokData();
       tell('🔁 TikTok累計をリセットしました（新しい配信）', username);

@@ -23,8 +23,9 @@ export function createLiveStatus(services: Pick<Services, 'connections' | 'db' |
     });
 }
 
-/** For the member site and the voice. */
-export function showWhetherLive(services: Pick<Services, 'log' | 'relay' | 'ttsApp'>, isLive: boolean): void {
+/** For the member site, the voice, and the next connect, which asks how long ago this was. */
+export function showWhetherLive(services: Pick<Services, 'live' | 'log' | 'relay' | 'ttsApp'>, isLive: boolean): void {
+  services.live.noteConnected();
   guard(services.log, 'overlay-relay', () => services.relay.setBroadcasting(isLive));
   guard(services.log, 'tts', () => services.ttsApp.setLive(isLive));
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createFakeLive } from '../../../../test/fake-live.ts';
+import { createLiveState } from '../../live/state.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -94,6 +95,30 @@ test('another room is a new live; a reconnect to the same one keeps the totals, 
   live.disconnect();
   await live.connect('tiktok');
   expect(metrics.resetTiktokData).toHaveBeenCalledTimes(2);
+});
+
+test('where no room tells, a live that comes three hours after the last one is new', async () => {
+  const live = createFakeLive();
+  const { live: state, metrics } = live.services;
+  const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000);
+  await live.connect('twitch');
+  const startedAt = state.getStartedAt();
+  await minutes(500);
+  live.disconnect();
+  await minutes(170);
+  await live.connect('kick');
+  expect(metrics.resetTiktokData).not.toHaveBeenCalled();
+  expect(state.getStartedAt()).toBe(startedAt);
+
+  // It tells by the minute that it is still live, and then its process is killed.
+  live.services.live.noteConnected();
+  live.services.connections.connections.clear();
+  live.services.live = createLiveState(live.services);
+  live.restart();
+  await minutes(181);
+  await live.connect('twitch');
+  expect(metrics.resetTiktokData).toHaveBeenCalledTimes(1);
+  expect(live.services.live.getStartedAt()).toBe(Date.now());
 });
 
 test('a drop that mends itself keeps the set, whatever drops after it; who stops a platform gets the next one’s', async () => {
