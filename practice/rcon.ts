@@ -30,7 +30,7 @@ export interface PracticeRconOptions {
   players?: string[];
   /** The game's reply to anything but `list`; null is silence. Default: the empty reply of most commands. */
   answer?: (command: string) => string | null;
-  /** Takes what the game server says of its console: who comes and goes, and every command. */
+  /** Takes what the game server says of its console: who comes and goes, and the commands. */
   print?: (line: string) => void;
 }
 
@@ -101,7 +101,8 @@ export async function startPracticeRcon(options: PracticeRconOptions = {}): Prom
         socket.write(packet(-1, COMMAND, ''));
       } else {
         rcon.commands.push(text);
-        print(`🎮 ${asRead(text)}`);
+        // What is said to players stands in their chat alone.
+        if (!text.startsWith('tellraw ')) print(`🎮 ${asRead(text)}`);
         const reply = text === 'list' ? listReply(players) : answer(text);
         if (reply === null || rcon.silent) return;
         let sent = 0;
@@ -129,9 +130,9 @@ function packet(id: number, type: number, text: string): Buffer {
   return bytes;
 }
 
-/** A text for the players as they read it, without the JSON around it. */
+/** A title as the players read it, without the JSON around it. */
 function asRead(command: string): string {
-  const [, order, json] = /^((?:tellraw|title) [^[{]*)(.*"text".*)$/.exec(command) ?? [];
+  const [, order, json] = /^(title [^[{]*)(.*"text".*)$/.exec(command) ?? [];
   if (!order || !json) return command;
   return order + Array.from(json.matchAll(/"text":"((?:[^"\\]|\\.)*)"/g), ([, text]) => text).join('');
 }
