@@ -18,7 +18,7 @@ export function createBrowserDesktop(userDataDir: string): Desktop {
         if (window) return window;
         await new Promise((resolve) => setTimeout(resolve, 1_000));
       }
-      throw new Error('ウィンドウのデータを別のブラウザが使用中です');
+      throw new Error('ウィンドウのデータを別のブラウザが使用中か、ブラウザが自分で起動し直しています');
     },
     pickFolder: system.pickFolder,
     bluetooth: {

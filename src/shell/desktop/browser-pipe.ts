@@ -23,9 +23,14 @@ interface BrowserStart {
 }
 
 const END_MS = 2_000;
+/**
+ * On Windows, Edge under compatibility settings and both browsers with an administrator's rights start themselves anew,
+ * without the pipe. Other browsers don't know these, and don't mind.
+ */
+const STAY = ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate'];
 
 export function startBrowser({ file, args, onEvent, onEnded }: BrowserStart): Browser {
-  const child = spawn(file, ['--remote-debugging-pipe', ...args], {
+  const child = spawn(file, ['--remote-debugging-pipe', ...STAY, ...args], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // On Linux the desktop's theme colours a window before its first page is painted.
     env: { ...process.env, GTK_THEME: 'Adwaita:dark' },

@@ -34,7 +34,8 @@ const ZOOM_KEYS = { in: 187, out: 189, reset: 48 };
 
 /**
  * A browser window without tabs or address bar. Two scripts in its pages keep a browser's habits away from the program.
- * Null when another browser has the profile: that one took over what this one was asked to open.
+ * Null when another browser took over what this one was asked to open: one that has the profile, or one that it started in
+ * its own place.
  */
 export function openBrowserWindow(
   file: string,
