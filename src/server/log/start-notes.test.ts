@@ -2,8 +2,11 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync }
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { endWithReason } from '../lib/last-word.ts';
 import type { Services } from '../services.ts';
-import { logCodeAge, logLastCrash } from './start-notes.ts';
+import { endUnheard, logCodeAge, logLastCrash } from './start-notes.ts';
+
+vi.mock('../lib/last-word.ts', () => ({ endWithReason: vi.fn() }));
 
 const log = vi.fn();
 let folder: string;
@@ -15,6 +18,7 @@ beforeEach(() => {
   services = { log: { log, warn: log }, config: { USER_DATA: folder, PROGRAM_DIR: folder } } as unknown as Services;
 });
 afterEach(() => {
+  vi.restoreAllMocks();
   rmSync(folder, { recursive: true, force: true });
 });
 
@@ -46,4 +50,12 @@ test('the newest code file is named', () => {
     ['app', 'コード最終更新: 不明'],
     ['app', 'コード最終更新: src/server/http/gate.ts 1970-01-01T00:33:20.500Z'],
   ]);
+});
+
+test('a port that Windows has reserved is no matter of rights', async () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  const listening = { config: { HTTP_PORT: 3000 }, health: { healthCountError() {} }, log: { error: log } };
+  await endUnheard(listening as unknown as Services, Object.assign(new Error('listen EACCES'), { code: 'EACCES' }));
+  expect(endWithReason).toHaveBeenCalledWith(expect.stringMatching(/^Windows がポート3000を予約している/));
+  expect(log).toHaveBeenCalledWith('net', 'listen :3000 失敗 code=EACCES: listen EACCES');
 });

@@ -1,6 +1,5 @@
 import { existsSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { errorText } from '../../common/error-text.ts';
 import { guard } from '../lib/guard.ts';
 import { endWithReason } from '../lib/last-word.ts';
 import type { Services } from '../services.ts';
@@ -51,12 +50,19 @@ export function logCodeAge(services: Pick<Services, 'config' | 'log'>): void {
 /** Ends the process: a server that nobody can reach would leave the shell waiting for it. */
 export function endUnheard(services: Pick<Services, 'config' | 'health' | 'log'>, error: unknown): Promise<never> {
   const port = services.config.HTTP_PORT;
-  const { code } = error as NodeJS.ErrnoException;
+  const { code, message } = error as NodeJS.ErrnoException;
   services.health.healthCountError(code);
-  services.log.error('net', `listen :${port} 失敗 code=${code ?? 'unknown'}: ${errorText(error)}`);
-  return endWithReason(
-    code === 'EADDRINUSE'
-      ? `別のプログラムがポート${port}を使っているため起動できません。ほかのソフトを閉じるか、パソコンを再起動してから、もう一度起動してください。`
-      : `ポート ${port} を開けません: ${errorText(error)}`,
-  );
+  services.log.error('net', `listen :${port} 失敗 code=${code ?? 'unknown'}: ${message}`);
+  if (code === 'EADDRINUSE') {
+    return endWithReason(
+      `別のプログラムがポート${port}を使っているため起動できません。ほかのソフトを閉じるか、パソコンを再起動してから、もう一度起動してください。`,
+    );
+  }
+  // Windows sets ranges of ports aside for its virtual machines, other ones with each start of the PC.
+  if (code === 'EACCES' && process.platform === 'win32') {
+    return endWithReason(
+      `Windows がポート${port}を予約しているため起動できません。パソコンを再起動すると使えるようになります。`,
+    );
+  }
+  return endWithReason(`ポート ${port} を開けません: ${message}`);
 }
