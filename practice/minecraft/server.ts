@@ -8,6 +8,7 @@
  * Words in `practice.txt` in the server folder let it go wrong:
  *
  * - crash: ends in the middle of its start
+ * - old-java: ends like a game that is made for a newer Java
  * - hang: says and hears nothing any more in the middle of its start, signals included
  * - never-ready: starts, but doesn't say so
  * - old-world: says that it brings its world into a new form
@@ -76,6 +77,13 @@ if (!/^eula=true$/m.test(readIfThere('eula.txt'))) end('You need to agree to the
 setInterval(() => existsSync('server.jar') || process.exit(1), 500);
 
 print(`Starting minecraft server version ${version}`);
+if (words.includes('old-java')) {
+  const reason = 'net/minecraft/bundler/Main has been compiled by a more recent version of the Java Runtime';
+  const versions =
+    '(class file version 69.0), this version of the Java Runtime only recognizes class file versions up to 61.0';
+  end(`Error: LinkageError occurred while loading main class net.minecraft.bundler.Main
+\tjava.lang.UnsupportedClassVersionError: ${reason} ${versions}`);
+}
 if (words.includes('crash')) end('Encountered an unexpected exception');
 if (words.includes('hang')) {
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, () => {});

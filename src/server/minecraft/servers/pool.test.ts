@@ -36,10 +36,10 @@ afterEach(async () => {
   await cleanUp();
 });
 
-function createPool(system = processSystem): McServerPool {
+function createPool(system = processSystem, java = practiceJava()): McServerPool {
   const pool = createMcServerPool(
     {
-      config: { USER_DATA: userData, JRE_PATH: practiceJava() },
+      config: { USER_DATA: userData, JRE_PATH: java },
       db: { getAllActionSets: () => [] },
       rcon: {
         async readRconLines([command = '']: string[]) {
@@ -167,6 +167,9 @@ test('a start that fails says why', async () => {
   await pool.startExclusive(1);
   await says('1! サーバーの起動に失敗しました: サーバーが終了しました (code: 1)');
   expect(news.at(-2)).toBe('1: サーバーが終了しました (code: 1)');
+  makeServer(1, 'old-java');
+  await pool.startExclusive(1);
+  await says(`1! ❌ Java が古すぎます。Java 25 以降を入れてください (${practiceJava()})`);
 
   updateViaPlugins = async () => {
     throw new Error('no disk');
@@ -174,6 +177,14 @@ test('a start that fails says why', async () => {
   await pool.startExclusive(1);
   await says('1! サーバーの起動に失敗しました: no disk');
   expect(pool.getManager(1).status).toBe('stopped');
+});
+
+test('a start without Java says so where it was pressed', async () => {
+  const pool = createPool(processSystem, join(userData, 'java.exe'));
+  makeServer(1);
+  vi.stubEnv('PATH', userData);
+  await pool.startExclusive(1);
+  await says('1! ❌ Java が見つかりません (java)');
 });
 
 test('a start that can’t be costs nobody the game, nor does a reset', async () => {

@@ -4,6 +4,7 @@ import type { ServerSpec } from '../../../rules/devices/server-spec.ts';
 import type { Services } from '../../services.ts';
 import { enabledNameFromLine } from '../folder/own-plugins.ts';
 import { type GameProcess, launchGame } from './game-process.ts';
+import { neededJava } from './java.ts';
 import { _readServerPort, type Leftovers } from './leftovers.ts';
 import { ensureWorld } from './server-files.ts';
 import type { ProcessSystem } from './system.ts';
@@ -80,6 +81,8 @@ export function createRun(
   /** Somebody wants the run to end, so its end is no failure. */
   let endAsked = false;
   let bindErrorDetected = false;
+  /** The oldest Java that the game would take, when it has refused this one. */
+  let wantedJava: number | null = null;
 
   function _setStatus(next: ServerRun['status']) {
     status = next;
@@ -155,6 +158,7 @@ export function createRun(
     if (isReady) plugins.doneSeen = true;
     // A running server may miss its console's port and play on: no reason to restart it.
     if (status !== 'starting') return;
+    wantedJava ??= neededJava(line);
     if (isReady) {
       stopLimitMs = STOP_TIMEOUT_MS;
       _setStatus('running');
@@ -176,13 +180,20 @@ export function createRun(
     end();
     log(news);
     if (hasFailed && bindErrorDetected) order.onPortTaken();
+    else if (hasFailed && wantedJava)
+      tellFailure(`❌ Java が古すぎます。Java ${wantedJava} 以降を入れてください (${javaExe})`);
     else if (hasFailed) tellFailure(`サーバーの起動に失敗しました: ${news}`);
   }
 
   function onFailure(error: NodeJS.ErrnoException) {
     log(`❌ 起動エラー: ${errorText(error)}`);
-    if (error.code === 'ENOENT') log(`❌ Java が見つかりません (${javaExe})`);
-    tellFailure(`サーバーの起動に失敗しました: ${errorText(error)}`);
+    if (error.code === 'ENOENT') {
+      const message = `❌ Java が見つかりません (${javaExe})`;
+      log(message);
+      tellFailure(message);
+    } else {
+      tellFailure(`サーバーの起動に失敗しました: ${errorText(error)}`);
+    }
     end();
   }
 

@@ -1,0 +1,15 @@
+/**
+ * Java's own refusal of the game, which tells the version of its class files; or the game's, in words. What the game prints
+ * of a plugin that is too new looks different, and doesn't keep it from starting.
+ */
+const REFUSAL =
+  /^(?:\s+|Exception in thread "[^"]*" )java\.lang\.UnsupportedClassVersionError: .*?class file version (\d+)|^[^[]*\bMinecraft\b.* requires .*?\bJava (\d+)/;
+/** Java 25 reads class files up to version 69. */
+const CLASS_FILES_AHEAD = 44;
+
+/** The version of Java from which on the game runs, when the line says that this one is too old. */
+export function neededJava(line: string): number | null {
+  const [, classFiles, java] = REFUSAL.exec(line) ?? [];
+  if (classFiles) return Number(classFiles) - CLASS_FILES_AHEAD;
+  return java ? Number(java) : null;
+}
