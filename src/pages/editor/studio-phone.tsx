@@ -17,7 +17,7 @@ import {
   startPhoneGuide,
 } from './phone/phone-page/index.ts';
 import { followLine } from './saving/line.ts';
-import { leaveSaves } from './saving/save-gate.ts';
+import { saveOnLeaving } from './saving/save-gate.ts';
 import { GameWindows, gpLoad } from './sets/games/index.ts';
 import { ShareCodeWindows } from './sets/my-sets/index.ts';
 import { startGuests } from './site/guests/index.tsx';
@@ -51,12 +51,6 @@ const steps = {
   startPhoneGuide,
   startPhoneFrame,
 };
-
-/** A phone may end a page that is out of sight without a word. */
-function saveOnLeaving() {
-  addEventListener('pagehide', leaveSaves);
-  document.addEventListener('visibilitychange', () => document.hidden && leaveSaves());
-}
 
 function showPage() {
   render(

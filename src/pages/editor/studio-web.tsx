@@ -33,7 +33,7 @@ import { setNeeds, startRules } from './rules/rule-list/index.ts';
 import { RuleWindow } from './rules/rule-window/index.ts';
 import { followLine } from './saving/line.ts';
 import { ask } from './saving/request.ts';
-import { flushSaves, leaveSaves } from './saving/save-gate.ts';
+import { saveOnLeaving } from './saving/save-gate.ts';
 import { startBrowserGames } from './sets/browser-games/index.ts';
 import { GameWindows, startGames } from './sets/games/index.ts';
 import { reopenSet, ShareCodeWindows, startSets } from './sets/my-sets/index.ts';
@@ -103,12 +103,6 @@ function runForPhone() {
   onServerEvent('remoteExec', ({ actionId }: { actionId: number }) =>
     sendCommand('manualExecute', { username: boot.__WE_USERNAME, actionId }),
   );
-}
-
-function saveOnLeaving() {
-  addEventListener('pagehide', leaveSaves);
-  // A window that is out of sight may be closed without a word.
-  document.addEventListener('visibilitychange', () => document.hidden && flushSaves());
 }
 
 const reportProblem = () => openInquiry('bug');

@@ -45,3 +45,10 @@ export function leaveSaves(): void {
   if (hasEnded) return;
   for (const { leave } of registered) leave?.();
 }
+
+/** For the page's start. */
+export function saveOnLeaving(): void {
+  addEventListener('pagehide', leaveSaves);
+  // A page that is out of sight may be ended without a word. Most of them come back: so it is saved as at any other time.
+  document.addEventListener('visibilitychange', () => document.hidden && !hasEnded && flushSaves());
+}
