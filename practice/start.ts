@@ -48,11 +48,9 @@ if (site.data.isNew) {
 
 // On Windows the program runs the real Minecraft server, with the machine's own Java.
 const downloads = process.platform === 'win32' ? null : await startPracticeDownloads();
-if (downloads) {
-  process.env.PATH = dirname(practiceJava()) + delimiter + process.env.PATH;
-  // The next start wouldn't take one that has outlived the program for the program's own, and its port would stay taken.
-  process.env.PRACTICE_GAME_ENDS = 'with the program';
-}
+if (downloads) process.env.PATH = dirname(practiceJava()) + delimiter + process.env.PATH;
+// The next start wouldn't take one that has outlived the program for the program's own, and its port would stay taken.
+process.env.PRACTICE_GAME_ENDS = 'with the program';
 
 const hosts = { ...tiktok.hosts, ...youtube.hosts, ...kick.hosts, ...twitch.hosts, ...room.hosts, ...downloads?.hosts };
 // What the practice site offers are scripts.

@@ -40,4 +40,10 @@ function tell(what: string) {
   if (PRACTICE_ROOM) fetch(`${PRACTICE_ROOM}/happened`, told).catch(() => {});
 }
 
-if (PRACTICE_GAME_ENDS) setInterval(() => process.ppid !== startedBy && process.exit(), 1000);
+if (PRACTICE_GAME_ENDS) {
+  setInterval(() => {
+    if (process.ppid !== startedBy) process.exit();
+    // Windows names it for ever. Once it has gone, this fails and ends the game.
+    process.kill(startedBy, 0);
+  }, 1000);
+}

@@ -94,6 +94,17 @@ test('a game is installed over what a killed program has left, started once, and
   }
 });
 
+test('a game that the machine doesn’t list by its name is started once, and known to run', async () => {
+  vi.stubEnv('PATH', userData);
+  games.install(GAME);
+  await until({ phase: 'ready' });
+  const [close, again] = await Promise.all([play('1'), games.launch(GAME)]);
+  expect([again, await games.launch(GAME)]).toEqual([false, false]);
+  expect(await status()).toMatchObject({ running: true });
+  close();
+  await until({ running: false });
+});
+
 test.each<[what: string, broken: () => void, reason: string]>([
   ['breaks off', () => site.answer('/game/2.zip', 'cut'), '通信が途中で切れました'],
   ['is another one', () => offer('2', {}, { sha256: '0'.repeat(64) }), 'を確かめられませんでした'],
