@@ -6,17 +6,20 @@ export type PhoneRule = StoredRule & { readonly key: string };
 /** What the streamer did to the list. It is done again on whatever the site has by then, so nobody's work is lost. */
 export type RuleChange =
   | { is: 'added'; rule: PhoneRule /** Above which one it stands: null for the end. */; above: string | null }
-  | { is: 'written'; key: string; rule: StoredRule }
+  | { is: 'written'; key: string; fields: RuleFields }
   | { is: 'removed'; key: string }
   | { is: 'moved'; key: string; above: string | null };
 
-/** What is gone by then stays gone. Row, switch and lock are the site's word, whatever the form still remembers. */
+/** What the streamer changed in a rule, and nothing else of it. Null: taken away. */
+export type RuleFields = { readonly [Name in keyof StoredRule]?: StoredRule[Name] | null };
+
+/** What is gone by then stays gone. */
 export function changed(rules: readonly PhoneRule[], change: RuleChange): readonly PhoneRule[] {
   switch (change.is) {
     case 'added':
       return rules.some(({ key }) => key === change.rule.key) ? rules : placed(rules, change.rule, change.above);
     case 'written':
-      return rules.map((rule) => (rule.key === change.key ? written(rule, change.rule) : rule));
+      return rules.map((rule) => (rule.key === change.key ? written(rule, change.fields) : rule));
     case 'removed':
       return rules.filter(({ key }) => key !== change.key);
     case 'moved': {
@@ -38,17 +41,23 @@ function placed(rules: readonly PhoneRule[], rule: PhoneRule, above: string | nu
   return at < 0 ? [rule, ...rules] : [...rules.slice(0, at), rule, ...rules.slice(at)];
 }
 
-function written(now: PhoneRule, wanted: StoredRule): PhoneRule {
-  const { _aid, _off, _ro, key } = now;
-  const { _aid: _1, _off: _2, _ro: _3, ...content } = wanted;
-  return {
-    ...content,
-    ...(_aid !== undefined && { _aid }),
-    ...(_off !== undefined && { _off }),
-    ...(_ro !== undefined && { _ro }),
-    key,
-  };
+function written(rule: PhoneRule, fields: RuleFields): PhoneRule {
+  const gone = Object.keys(fields).filter((name) => fields[name as keyof RuleFields] === null);
+  const now = Object.entries({ ...rule, ...fields }).filter(([name]) => !gone.includes(name));
+  return Object.fromEntries(now) as unknown as PhoneRule;
 }
+
+/** `opened`: as the streamer found it. What a form fills in or cuts by itself is nobody's change. */
+export function fieldsChanged(opened: StoredRule, now: StoredRule): RuleFields {
+  const isOther = (name: keyof StoredRule) => JSON.stringify(opened[name]) !== JSON.stringify(now[name]);
+  const names = (Object.keys({ ...opened, ...now }) as (keyof StoredRule)[]).filter(isOther);
+  // How strong an effect is says nothing of another one.
+  const withEffect = names.some(isOfEffect) ? [...names, ...OF_EFFECT] : names;
+  return Object.fromEntries(withEffect.map((name) => [name, now[name] ?? null]));
+}
+
+const OF_EFFECT = ['effect', 'params'] as const;
+export const isOfEffect = (name: keyof StoredRule) => OF_EFFECT.some((one) => one === name);
 
 /** What the site stores of it. */
 export function storedForm({ key, ...rule }: PhoneRule): StoredRule {

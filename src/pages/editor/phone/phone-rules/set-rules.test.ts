@@ -55,7 +55,7 @@ test('what was added, deleted and changed on a computer meanwhile is still so af
   rows = [rule('b', { _aid: 2, label: 'at the computer' }), rule('c', { _aid: 3 })];
   lastId = 3;
   const [first] = rules.list.value ?? [];
-  rules.change({ is: 'written', key: first?.key ?? '', rule: rule('gone') });
+  rules.change({ is: 'written', key: first?.key ?? '', fields: { label: 'gone' } });
   rules.change({ is: 'added', rule: { ...rule('new'), key: newRuleKey() }, above: first?.key ?? null });
   await rules.flush();
   expect(effects()).toBe('new,b,c');
@@ -66,17 +66,19 @@ test('what was added, deleted and changed on a computer meanwhile is still so af
 test('a rule whose save got no answer is not made twice, and keeps its place on the page', async () => {
   const rules = await opened();
   const key = newRuleKey();
-  rules.change({ is: 'added', rule: { ...rule('new', { label: 'new' }), key }, above: 'row-1' });
+  rules.change({ is: 'added', rule: { ...rule('new', { label: 'mine' }), key }, above: 'row-1' });
   answersSaves = false;
   expect(await rules.flush()).toBe(false);
   expect(rules.state.value.is).toBe('failed');
   answersSaves = true;
+  // Somebody at the computer goes on with it.
+  rows = rows.map((row) => (row.effect === 'new' ? { ...row, trigger: { type: 'follow', every: 5 } } : row));
   expect(await rules.flush()).toBe(true);
+  expect([saves, rules.state.value.is, rows[0]?.trigger.type]).toEqual([1, 'saved', 'follow']);
   expect(effects()).toBe('new,a,b');
   expect(rules.list.value?.[0]?.key).toBe(key);
 
-  // The open form still has the rule as it was before it got its row.
-  rules.change({ is: 'written', key, rule: rule('newer') });
+  rules.change({ is: 'written', key, fields: { effect: 'newer' } });
   await rules.flush();
   expect(effects()).toBe('newer,a,b');
   expect(lastId).toBe(3);

@@ -14,6 +14,8 @@ export interface RuleEditing {
   readonly key: string;
   readonly isNew: boolean;
   readonly draft: ReadonlySignal<StoredRule>;
+  /** The draft as the sheet was opened. */
+  readonly opened: StoredRule;
   change(fields: Partial<StoredRule>): void;
   /** What was set for another effect says nothing of this one. Its picture comes along, unless the streamer has decided. */
   chooseEffect(effect: string): void;
@@ -24,6 +26,7 @@ export function editRule(game: PhoneGame, declaration: GameDeclaration, key: str
   const stored = key === null ? undefined : findRule(game, key);
   const pictureOf = (effect: string) => ownPicture(effectOf(declaration, effect), game.game);
   const draft = signal(stored ? openForm(stored, declaration) : newRule(declaration));
+  const opened = draft.peek();
   let isPictureRemoved = false;
 
   function showPicture(image: string) {
@@ -38,6 +41,7 @@ export function editRule(game: PhoneGame, declaration: GameDeclaration, key: str
     key: stored?.key ?? newRuleKey(),
     isNew: !stored,
     draft,
+    opened,
     change(fields) {
       if (fields.image) isPictureRemoved = false;
       draft.value = { ...draft.peek(), ...fields };

@@ -2,7 +2,6 @@ import { signal } from '@preact/signals';
 import { chooseImage, keepImage, type StockImage } from '../../../rules/media/index.ts';
 import { pcToast } from '../../../ui/index.ts';
 import { ownPicture } from '../effects.ts';
-import { storedForm } from '../rule-changes.ts';
 import { findRule, type RuleEditing } from './editing.ts';
 
 const REFUSED = '画像を取り込めませんでした。画像は付いていません';
@@ -31,7 +30,7 @@ export async function choosePicture(editing: RuleEditing): Promise<void> {
 function replacePicture({ game, key }: RuleEditing, chosen: string, image: string) {
   const rule = findRule(game, key);
   const isSaved = rule?.image === chosen;
-  if (rule && isSaved) game.rules.change({ is: 'written', key, rule: { ...storedForm(rule), image } });
+  if (rule && isSaved) game.rules.change({ is: 'written', key, fields: { image } });
   const shown = shownEditing.peek();
   const isShown = shown?.key === key && shown.draft.peek().image === chosen;
   if (isShown) shown.change({ image });

@@ -2,17 +2,19 @@ import type { StoredRule } from '../../../../../rules/editor/browser-games.ts';
 import { appConfirm, TX } from '../../../ui/index.ts';
 import { shownEffect } from '../effects.ts';
 import { closeRule, openSound, refuseLocked } from '../opened-rule.ts';
+import { fieldsChanged } from '../rule-changes.ts';
 import { newRuleKey } from '../set-rules.ts';
 import { findRule, type RuleEditing } from './editing.ts';
 import { finished } from './rule-draft.ts';
 
 /** False when the rule was locked meanwhile: somebody gave it more at the computer than the form holds. */
-export function saveRule({ game, key, draft }: RuleEditing): boolean {
+export function saveRule({ game, key, draft, opened }: RuleEditing): boolean {
   const now = findRule(game, key);
   const rule = finished(draft.peek());
   closeRule();
   if (now && refuseLocked(now)) return false;
-  if (now) game.rules.change({ is: 'written', key, rule });
+  // The rest may have been changed at the computer since the sheet was opened.
+  if (now) game.rules.change({ is: 'written', key, fields: fieldsChanged(finished(opened), rule) });
   // Also one that was deleted elsewhere: who saves it wants it.
   else game.rules.change({ is: 'added', rule: { ...asNew(rule), key }, above: game.rules.list.peek()?.[0]?.key ?? '' });
   return true;

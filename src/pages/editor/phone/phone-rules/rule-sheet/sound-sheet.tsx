@@ -12,7 +12,6 @@ import {
 import { Button, Sheet, TextField } from '../../../ui/index.ts';
 import { closeRule } from '../opened-rule.ts';
 import type { PhoneGame } from '../phone-game.ts';
-import { storedForm } from '../rule-changes.ts';
 import { findRule } from './editing.ts';
 import { ListedSounds } from './listed-sounds.tsx';
 
@@ -94,11 +93,8 @@ const keepAddress = async ({ url }: Pick<WebSound, 'url'>) =>
   ({ ok: true, status: 200, data: url, message: '' }) as const;
 
 function setSound(game: PhoneGame, key: string, sound: WebSound | null) {
-  const now = findRule(game, key);
-  if (!now) return;
-  const { sound: _, ...rule } = storedForm(now);
   const named = sound && { ...sound, name: sound.name.trim() || sound.url.split('/').at(-1) || '(音源)' };
-  game.rules.change({ is: 'written', key, rule: named ? { ...rule, sound: named } : rule });
+  game.rules.change({ is: 'written', key, fields: { sound: named } });
 }
 
 function stateOf({ upload, url, draft }: SoundEditing): string {
