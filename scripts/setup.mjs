@@ -60,14 +60,19 @@ function modified(file) {
 
 async function provideBrowser() {
   const { findBrowser } = await import('../src/common/browser.ts');
-  if (findBrowser()) return;
+  const { HEADLESS_SHELL } = await import('../test/headless-shell.ts');
+  if (process.env.QVR_BROWSER && findBrowser()) return;
 
   const isDebian = existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'));
-  if (isDebian && process.getuid() === 0) {
+  if (isDebian && process.getuid() === 0 && !(findBrowser() && existsSync(HEADLESS_SHELL))) {
     console.log("Installing Debian's chromium for the tests.");
     process.env.DEBIAN_FRONTEND = 'noninteractive';
-    run('apt-get update 2>&1');
-    run('apt-get install -y --no-install-recommends chromium fonts-noto-cjk fonts-noto-color-emoji 2>&1');
+    const isNeeded = !findBrowser();
+    const install = 'apt-get install -y --no-install-recommends chromium';
+    run('apt-get update 2>&1', isNeeded);
+    if (isNeeded) run(`${install} fonts-noto-cjk fonts-noto-color-emoji 2>&1`);
+    // Without it the tests run, too, only slower.
+    run(`${install} chromium-headless-shell 2>&1`, false);
   }
   if (findBrowser()) return;
   console.error(
@@ -76,8 +81,11 @@ async function provideBrowser() {
   process.exit(1);
 }
 
-/** Runs a fixed command, which on Windows only a shell can start. What it prints is shown when it fails. */
-function run(command) {
+/**
+ * Runs a fixed command, which on Windows only a shell can start. What it prints is shown when it fails, and without what is
+ * needed nothing goes on.
+ */
+function run(command, isNeeded = true) {
   const { status, stdout } = spawnSync(command, {
     shell: true,
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -86,5 +94,5 @@ function run(command) {
   if (status === 0) return;
   process.stdout.write(stdout);
   console.error(`This failed: ${command}`);
-  process.exit(1);
+  if (isNeeded) process.exit(1);
 }

@@ -1,5 +1,4 @@
 /** What the makers get to see when something went wrong, and what they never see. */
-
 import { mkdirSync, openSync, writeFileSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';

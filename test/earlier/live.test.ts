@@ -1,5 +1,4 @@
 /** The live and the account, on the streamer's earlier page. */
-
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { environmentFor } from '../../practice/preload.ts';

@@ -1,5 +1,4 @@
 /** The smart bar, its numbers and the background of a look on the streamer's earlier page. */
-
 import { truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';

@@ -1,5 +1,4 @@
 /** The streamer's names, between the page, this machine and the member site. */
-
 import { join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';

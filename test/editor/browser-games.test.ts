@@ -1,5 +1,4 @@
 /** Games in a browser that viewers play by gifting: from the list to a gift that moves something, in a real browser. */
-
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
 import { environmentFor } from '../../practice/preload.ts';

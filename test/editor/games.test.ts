@@ -1,5 +1,4 @@
 /** From a game to a set that works, and on to a friend: in a real browser, with the server and the member site behind it. */
-
 import { expect, test } from 'vitest';
 import { asRecord } from '../../src/rules/values.ts';
 import { usePractice } from '../browser.ts';

@@ -1,5 +1,4 @@
 /** Pictures and sounds of rules: each ends in the rule that it was chosen for, or nowhere. */
-
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import type { Answer } from '../../practice/answers.ts';

@@ -1,5 +1,4 @@
 /** The Minecraft server of the open set, as the streamer runs it from the editor. */
-
 import { expect, test } from 'vitest';
 import { startPracticeDownloads } from '../../practice/minecraft/downloads.ts';
 import { makePluginJar } from '../../practice/minecraft/zip.ts';

@@ -1,5 +1,4 @@
 /** The overlays that the member site draws, from their cards in the editor to the streaming software. */
-
 import type { Locator } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { inPage, usePractice } from '../browser.ts';

@@ -1,5 +1,4 @@
 /** The editor's page as the server sends it, and what it asks first. */
-
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type PracticeSite, startPracticeSite } from '../../practice/site.ts';
 import { fetch } from '../fetch.ts';

@@ -1,5 +1,4 @@
 /** The rankings' cards, from the streamer's hand to the preview and the stream. */
-
 import { expect, test } from 'vitest';
 import { usePractice } from '../browser.ts';
 import { fetch } from '../fetch.ts';

@@ -1,5 +1,4 @@
 /** The list of sets and its buttons, over the whole road: page, server process, member site, database. */
-
 import { once } from 'node:events';
 import { request } from 'node:http';
 import { afterEach, expect, test, vi } from 'vitest';

@@ -1,5 +1,4 @@
 /** The member site takes every question and answers none, while the streamer goes on with what lies on this machine. */
-
 import type { Page, Request } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { startPracticeDownloads } from '../../practice/minecraft/downloads.ts';

@@ -1,5 +1,4 @@
 /** The streamer goes live from a browser at the member site, while the program may be live or about to be. */
-
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { inPage, usePractice } from '../browser.ts';

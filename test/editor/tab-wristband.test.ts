@@ -1,5 +1,4 @@
 /** The wristband at the member site: a tab of the browser holds it, and plays what the site's own live sends. */
-
 import { expect, test } from 'vitest';
 import { startPracticeSite } from '../../practice/site.ts';
 import { inPage, usePractice } from '../browser.ts';

@@ -1,5 +1,4 @@
 /** An open set at the member site, where the program isn't at hand: what sleeps there, and what works all the same. */
-
 import { expect, test } from 'vitest';
 import { roomEvening } from '../../practice/site/data/room-evening.ts';
 import { usePractice } from '../browser.ts';

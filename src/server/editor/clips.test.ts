@@ -1,5 +1,4 @@
 /** What the clip editor's frame and the players of recordings ask, at a member site that says what it got. */
-
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type RequestListener, request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';

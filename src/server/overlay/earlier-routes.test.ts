@@ -1,5 +1,4 @@
 /** The routes of the earlier pages on the real application, with its login and its database. */
-
 import { once } from 'node:events';
 import { readdirSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
