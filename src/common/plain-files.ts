@@ -3,6 +3,7 @@ import { chmod, copyFile, mkdir, open, readdir, stat, statfs, writeFile } from '
 import { dirname, join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import type { Entry, ZipFile } from 'yauzl';
+import { SIGNS_NOT_ON_WINDOWS } from './windows-names.ts';
 
 /** A file on its way into a server folder. */
 interface SourceFile {
@@ -10,6 +11,13 @@ interface SourceFile {
   path: string;
   /** Makes the new file; null for a folder. */
   write: ((place: string) => Promise<void>) | null;
+}
+
+interface ZippedFile {
+  /** As the archive has it. */
+  name: string;
+  path: string;
+  entry: Entry;
 }
 
 /** A game holds its world by this file, and on Windows nobody else can read it then. It makes its own. */
@@ -23,22 +31,32 @@ export function copyFolder(source: string, target: string, signal: AbortSignal):
   return writeFiles(filesInFolder(source), target, signal);
 }
 
-/** Fails on a damaged archive, on one with paths that lead out of the folder, and on one that the disk can't take. */
-export async function unzip(archive: string, target: string, signal: AbortSignal): Promise<void> {
+/**
+ * Fails on a damaged archive, on one with paths that lead out of the folder, and on one that the disk can't take. Gives
+ * the files for which Windows has no name of their own.
+ */
+export async function unzip(archive: string, target: string, signal: AbortSignal): Promise<string[]> {
+  const isWindows = process.platform === 'win32';
   const { openPromise, validateFileName } = await import('yauzl');
   const zip = await openPromise(archive, { autoClose: false, decodeStrings: false });
   try {
-    /** An archive may hold a file twice: then the later one counts. */
-    const entries = new Map<string, Entry>();
+    /** An archive may hold a file twice: then the later one counts. Windows doesn't tell capitals from small letters. */
+    const files = new Map<string, ZippedFile>();
+    const leftOut: string[] = [];
     for await (const entry of zip.eachEntry()) {
-      const path = pathOf(entry);
-      const refusal = validateFileName(path);
+      const name = pathOf(entry);
+      const refusal = validateFileName(name);
       if (refusal) throw new Error(refusal);
-      entries.set(path, entry);
+      const path = isWindows ? name.replace(SIGNS_NOT_ON_WINDOWS, '_') : name;
+      const key = isWindows ? path.toLowerCase() : path;
+      const former = files.get(key)?.name;
+      if (former !== undefined && former !== name && !former.endsWith('/')) leftOut.push(former);
+      files.set(key, { name, path, entry });
     }
     await mkdir(target, { recursive: true });
-    await checkSpace(entries.values(), target);
-    await writeFiles(filesInZip(zip, entries, signal), target, signal);
+    await checkSpace(files.values(), target);
+    await writeFiles(filesInZip(zip, files.values(), signal), target, signal);
+    return leftOut;
   } finally {
     zip.close();
   }
@@ -87,9 +105,9 @@ async function* filesInFolder(folder: string, below = ''): AsyncGenerator<Source
   }
 }
 
-async function checkSpace(entries: Iterable<Entry>, folder: string) {
+async function checkSpace(files: Iterable<ZippedFile>, folder: string) {
   let needed = 0;
-  for (const { uncompressedSize } of entries) needed += uncompressedSize;
+  for (const { entry } of files) needed += entry.uncompressedSize;
   const { bavail, bsize } = await statfs(folder);
   const missing = needed - bavail * bsize;
   if (missing <= 0) return;
@@ -97,12 +115,8 @@ async function checkSpace(entries: Iterable<Entry>, folder: string) {
   throw new Error(`ディスクの空きが足りません。あと${gigabytes}GB空けてから、もう一度お試しください`);
 }
 
-async function* filesInZip(
-  zip: ZipFile,
-  entries: ReadonlyMap<string, Entry>,
-  signal: AbortSignal,
-): AsyncGenerator<SourceFile> {
-  for (const [path, entry] of entries) {
+async function* filesInZip(zip: ZipFile, files: Iterable<ZippedFile>, signal: AbortSignal): AsyncGenerator<SourceFile> {
+  for (const { path, entry } of files) {
     const write = (place: string) => writeFile(place, readEntry(zip, entry, path, signal), { flag: 'wx' });
     yield { path, write: path.endsWith('/') ? null : write };
   }

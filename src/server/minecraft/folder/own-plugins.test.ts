@@ -107,9 +107,10 @@ test('what would clash with the game or the common plugins is refused', async ()
   for (const [file, jar, reason] of cases) await expect(add(serverDir, file, jar)).rejects.toThrow(reason);
 
   expect((await add(serverDir, 'C:\\mods\\ViaVersion-1.jar', mine)).file).toBe('my-ViaVersion-1.jar');
+  expect((await add(serverDir, 'Con.v2.jar', mine)).file).toBe('my-Con.v2.jar');
   rmSync(jarAt('Game-1.jar'));
   await expect(add(serverDir, 'b.jar', mine)).rejects.toThrow('このセットはまだ一度も起動していません');
-  expect(there()).toEqual(['my-ViaVersion-1.jar']);
+  expect(there()).toEqual(['my-Con.v2.jar']);
 });
 
 test('a new version takes the place of the old one, at the next start while the server holds that', async () => {

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { readJson } from '../../../common/read-json.ts';
+import { isDeviceName, SIGNS_NOT_ON_WINDOWS } from '../../../common/windows-names.ts';
 import { isLocked, rename, replaceFile } from '../../../common/write-file.ts';
 import type { ListedPlugin } from '../../../rules/devices/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
@@ -212,14 +213,14 @@ function deleteJar(serverDir: string, file: string, { plugins, pendingRemove }: 
 }
 
 function cleanFileName(chosen: string): string {
-  const name = (chosen.split(/[/\\]/).at(-1) ?? '').replace(/[<>:"|?*\p{Cc}]/gu, '').trim();
+  const name = (chosen.split(/[/\\]/).at(-1) ?? '').replace(SIGNS_NOT_ON_WINDOWS, '').trim();
   if (!/\.jar$/i.test(name) || name.length < 5 || name.length > 120) {
     throw new PluginRefusal('.jar のファイルを選んでください');
   }
-  // Under the name of a common plugin it would be deleted as an old version of that.
   const lower = name.toLowerCase();
-  const common = COMMON_NAMES.some((known) => lower.startsWith(`${known}-`) || lower === `${known}.jar`);
-  return common ? `my-${name}` : name;
+  // It would be deleted as an old version of the common plugin.
+  const isCommon = COMMON_NAMES.some((known) => lower.startsWith(`${known}-`) || lower === `${known}.jar`);
+  return isCommon || isDeviceName(name) ? `my-${name}` : name;
 }
 
 function namesIn(folder: string): string[] {

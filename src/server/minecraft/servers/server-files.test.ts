@@ -68,6 +68,7 @@ beforeEach(() => {
   lines = [];
 });
 afterEach(async () => {
+  vi.restoreAllMocks();
   held = '';
   freeBytes = Number.POSITIVE_INFINITY;
   await cleanUp();
@@ -281,6 +282,20 @@ test('Japanese names that Windows has packed arrive as they were', async () => {
   fs.writeFileSync(source, bytes);
   await importPlugins(serverDir, source, log, signal);
   expect(fs.readFileSync(join(serverDir, 'plugins', '表', '能.yml'), 'utf8')).toBe('text');
+});
+
+test('names that Windows hasn’t are changed there, and of two that it takes for one the later file counts', async () => {
+  const files = { 'What?/a:b.yml': 'odd', 'Config.yml': 'old', 'config.yml': 'new', 'a*.yml': 'old', 'a|.yml': 'new' };
+  const source = archive(files);
+  const plugins = join(serverDir, 'plugins');
+  const namesThere = () => fs.readdirSync(plugins, { recursive: true, encoding: 'utf8' }).sort();
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  await importPlugins(serverDir, source, log, signal);
+  expect(namesThere()).toEqual(['What_', join('What_', 'a_b.yml'), 'a_.yml', 'config.yml']);
+  for (const name of ['config.yml', 'a_.yml']) expect(fs.readFileSync(join(plugins, name), 'utf8')).toBe('new');
+  expect(lines.slice(0, -1)).toEqual(
+    ['Config.yml', 'a*.yml'].map((name) => `⚠️ 同じ名前になるファイルがもう1つあるため、入れませんでした: ${name}`),
+  );
 });
 
 test('a file that an archive holds twice is the later one', async () => {

@@ -67,7 +67,7 @@ export async function importWorld(
         for (const [name, folder] of found) await copyFolder(folder, join(scrap, name), signal);
       });
     } else {
-      await unzipInTime(source, scrap, signal);
+      await unzipInTime(source, scrap, log, signal);
     }
     await exchangeWorld(serverDir, findWorld(scrap));
   });
@@ -97,7 +97,7 @@ export async function resetWorld(serverDir: string, log: TellLine, signal: Abort
       : '初期ワールドは未保存のため、空のワールドを新規生成します',
   );
   await withScrap(serverDir, async (scrap) => {
-    if (isThere) await unzipInTime(archive, scrap, signal);
+    if (isThere) await unzipInTime(archive, scrap, log, signal);
     else mkdirSync(scrap);
     if (await exchangeWorld(serverDir, findFirstWorld(scrap))) log(`🗑️ ${WORLD} を削除しました`);
   });
@@ -108,7 +108,7 @@ export async function resetWorld(serverDir: string, log: TellLine, signal: Abort
 export async function importPlugins(serverDir: string, source: string, log: TellLine, signal: AbortSignal) {
   if (!isZip(checkedSource(source))) throw new Error('.zipファイルのパスを指定してください');
   await withScrap(serverDir, async (plugins) => {
-    await unzipInTime(source, plugins, signal);
+    await unzipInTime(source, plugins, log, signal);
     await insist(() => renameSync(plugins, join(serverDir, NEW_PLUGINS)));
   });
   addNewPlugins(serverDir);
@@ -250,10 +250,11 @@ function scrapIn(serverDir: string): string {
   return join(serverDir, `scrap-${randomUUID()}`);
 }
 
-async function unzipInTime(archive: string, target: string, signal: AbortSignal) {
+async function unzipInTime(archive: string, target: string, log: TellLine, signal: AbortSignal) {
   const limit = AbortSignal.timeout(UNZIP_LIMIT_MS);
   try {
-    await unzip(archive, target, AbortSignal.any([signal, limit]));
+    const leftOut = await unzip(archive, target, AbortSignal.any([signal, limit]));
+    for (const name of leftOut) log(`⚠️ 同じ名前になるファイルがもう1つあるため、入れませんでした: ${name}`);
   } catch (error) {
     throw limit.aborted
       ? new Error('.zipを2分以内に展開できませんでした。ほかのソフトを閉じて、もう一度お試しください')
