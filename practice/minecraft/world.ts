@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { rename } from '../../src/common/write-file.ts';
 
 /** A practice world. Each of its files names the world that it belongs to, so that half of one is noticed. */
 export interface World {
@@ -26,7 +27,7 @@ export function makeWorld(folder: string, start: Partial<World> = {}): World {
 export function saveWorld(folder: string, world: World): void {
   const file = join(folder, 'level.dat');
   write(`${file}_new`, JSON.stringify(world));
-  renameSync(`${file}_new`, file);
+  rename(`${file}_new`, file);
 }
 
 /** Null when the folder has none. Throws when a part is missing or belongs to another world. */

@@ -39,6 +39,14 @@ export function errorText(error: unknown): string {
   const { code, cause, message, name } = error as NodeJS.ErrnoException;
   if (message === 'fetch failed' && cause) return errorText(cause);
   const text = message || name;
-  const words = ERROR_WORDS.get(code) ?? ERROR_WORDS.get(message) ?? ERROR_WORDS.get(name);
+  const words = isOpenElsewhere(error)
+    ? IN_USE
+    : (ERROR_WORDS.get(code) ?? ERROR_WORDS.get(message) ?? ERROR_WORDS.get(name));
   return words ? `${words} [${text}]` : text;
+}
+
+/** On Windows an open file can be neither renamed nor deleted, and the code is that of a missing permission. */
+function isOpenElsewhere({ code = '', syscall = '' }: NodeJS.ErrnoException): boolean {
+  const isMove = ['rename', 'rm', 'rmdir', 'unlink'].includes(syscall);
+  return process.platform === 'win32' && isMove && ['EACCES', 'EPERM'].includes(code);
 }

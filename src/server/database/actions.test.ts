@@ -107,7 +107,7 @@ test('rules are read once, and again after every change, whoever makes it', () =
   const { db, file } = temporaryDatabase();
   const connection = new BetterSqlite3(':memory:');
   createTables(connection);
-  upgradeTables(connection, { backupDatabase: () => '' }, '');
+  upgradeTables(connection, { backupAtStart: () => '' }, '');
   const sets = createSetRows(connection);
   const actions = createActions(connection, sets);
   const [setId, otherId] = [sets.addSetRow('set'), sets.addSetRow('other')];

@@ -196,13 +196,13 @@ export function createTables(connection: Connection) {
  * off is made good by the next one. A step that fails is passed over: most of the file can still be used without it,
  * and what can't fails when its statements are prepared.
  */
-export function upgradeTables(connection: Connection, backup: Backup, memberSite: string) {
+export function upgradeTables(connection: Connection, backup: Pick<Backup, 'backupAtStart'>, memberSite: string) {
   const hasColumn = connection.prepare('SELECT 1 FROM pragma_table_info(?) WHERE name = ?').pluck();
   const has = (table: string, column: string) => hasColumn.get(table, column) !== undefined;
 
   if (!has('sets', 'remote_id')) {
     try {
-      console.log('[DB] Stage0 移行前バックアップを作成:', backup.backupDatabase('data.pre-sync-stage0'));
+      console.log('[DB] Stage0 移行前バックアップを作成:', backup.backupAtStart('data.pre-sync-stage0'));
     } catch (error) {
       console.warn('[DB] Stage0 バックアップ失敗（移行は継続）:', errorText(error));
     }

@@ -35,7 +35,7 @@ export function createSitePull(
   async function run(reason: string): Promise<PullResult> {
     // The account's row must be there, or its profile and screens would be stored for nobody.
     await services.account._localUserReady.catch(() => {});
-    backupBeforeFirstPull(services);
+    await backupBeforeFirstPull(services);
     const result = await client.pull(reason);
     if (result.ok && result.changed > 0) {
       guard(services.log, 'sync', () => services.emitters.emitSettings());
@@ -78,10 +78,10 @@ export function createSitePull(
 }
 
 /** The first pull may change a great deal at once; this copy is the way back. */
-function backupBeforeFirstPull({ config, db }: Pick<Services, 'config' | 'db'>) {
+async function backupBeforeFirstPull({ config, db }: Pick<Services, 'config' | 'db'>) {
   if (!config.AUTH_TOKEN || db.getSetting('newmode_pull_backup') === '1') return;
   try {
-    const path = db.backupDatabase('data.pre-newmode');
+    const path = await db.backupDatabase('data.pre-newmode');
     db.setSetting('newmode_pull_backup', '1');
     console.log(`[sync] 新方式の初回取り込み前にDBを退避: ${path}`);
   } catch (error) {

@@ -1,6 +1,7 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { discard } from '../../common/write-file.ts';
 import { startBrowser } from './browser-pipe.ts';
 import type { Cover, CoverOptions } from './cover.ts';
 
@@ -41,7 +42,7 @@ export async function openBrowserCover(file: string, options: CoverOptions): Pro
     onEvent: (event) => onEvent(event as BrowserEvent),
     onEnded() {
       options.onClosed();
-      rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+      void discard(profile);
     },
   });
   const tellPage = (method: string, params?: object) => browser.send<{ errorText?: string }>(method, params, session);

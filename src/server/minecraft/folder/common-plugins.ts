@@ -1,7 +1,8 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorText } from '../../../common/error-text.ts';
-import { replaceFile } from '../../../common/write-file.ts';
+import { replaceLargeFile } from '../../../common/write-file.ts';
 import type { TellLine } from './index.ts';
 
 /** The plugins that every server gets, by how the names of their jars begin. */
@@ -20,7 +21,7 @@ export interface PluginSources {
 }
 
 /** Puts one version of each common plugin in. The game's plugins and the streamer's own are never touched. */
-export function _copyPlugins(serverDir: string, sources: PluginSources, log: TellLine): void {
+export async function _copyPlugins(serverDir: string, sources: PluginSources, log: TellLine): Promise<void> {
   const plugins = join(serverDir, 'plugins');
   mkdirSync(plugins, { recursive: true });
   for (const [name, { folder, label }] of chooseJars(sources)) {
@@ -28,7 +29,7 @@ export function _copyPlugins(serverDir: string, sources: PluginSources, log: Tel
       const source = join(folder, name);
       const target = join(plugins, name);
       if (statSync(target, { throwIfNoEntry: false })?.size !== statSync(source).size) {
-        replaceFile(target, readFileSync(source));
+        await replaceLargeFile(target, await readFile(source));
         log(`  配置: ${name}（${label}）`);
       }
       // Of two versions the server loads neither for certain. The old one goes last, or a failure would leave none.

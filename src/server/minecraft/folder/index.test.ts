@@ -130,7 +130,7 @@ test('newer plugins for other versions of the game replace the shipped ones at t
   expect(log.at(-1)).toMatch(/^⚠️ Via系の更新チェックに失敗しました。同梱版を使用します \(viabackwards: .+\)$/);
 
   log = [];
-  folders.prepare(serverDir, { mcVersion: '26.1.2', spec: null, usernames: [], log: tell });
+  await folders.prepare(serverDir, { mcVersion: '26.1.2', spec: null, usernames: [], log: tell });
   expect(plugins()).toEqual(['AsPlayerBridge-2.1.jar', 'Game.jar', 'ViaBackwards-5.0.jar', 'ViaVersion-5.4.0.jar']);
   expect(log).toContain('  配置: ViaVersion-5.4.0.jar（キャッシュ）');
   expect(log).toContain('  🗑️ 旧バージョンを削除しました: AsPlayerBridge.jar');
@@ -142,7 +142,7 @@ test('newer plugins for other versions of the game replace the shipped ones at t
   expect(log[0]).toBe('  ViaVersion-5.4.0.jar はキャッシュ済みです。スキップします');
   expect(log.at(-1)).toBe('  ✅ ViaBackwards-5.4.0.jar をダウンロードしました');
   log = [];
-  folders.prepare(serverDir, { mcVersion: '26.1.2', spec: null, usernames: [], log: tell });
+  await folders.prepare(serverDir, { mcVersion: '26.1.2', spec: null, usernames: [], log: tell });
   expect(log.filter((line) => line.startsWith('  配置'))).toEqual(['  配置: ViaBackwards-5.4.0.jar（キャッシュ）']);
 });
 
@@ -176,13 +176,13 @@ test('a start that is given up waits for no plugin', async () => {
   expect(log).toEqual([]);
 });
 
-test('each start names the operators and the language, and lightens the server once it has its files', () => {
+test('each start names the operators and the language, and lightens the server once it has its files', async () => {
   mkdirSync(serverDir, { recursive: true });
   const prepare = (usernames: string[]) => {
     log = [];
-    folders.prepare(serverDir, { mcVersion: '26.1.2', spec: null, usernames, log: tell });
+    return folders.prepare(serverDir, { mcVersion: '26.1.2', spec: null, usernames, log: tell });
   };
-  prepare([' abc ', '', 'Bob']);
+  await prepare([' abc ', '', 'Bob']);
   expect(read('ops.json')).toContain('"uuid": "3d5cec06-bd15-31fa-982f-5dac8c06f1c7",\n    "name": "abc",');
   expect(JSON.parse(read('ops.json'))).toMatchObject([{ level: 4 }, { name: 'Bob', bypassesPlayerLimit: false }]);
   expect(read('qvr-lang.txt')).toBe('en\n');
@@ -195,7 +195,7 @@ test('each start names the operators and the language, and lightens the server o
   const tracking = '    entity-tracking-range:\n      animals: 96\n';
   put('servers/1/spigot.yml', `    entity-activation-range:\n${ranges.join('\n')}\n${tracking}`);
   config.AUTH_UI_LANG = 'en-US';
-  prepare([]);
+  await prepare([]);
   expect(JSON.parse(read('ops.json'))).toHaveLength(2);
   expect(read('qvr-lang.txt')).toBe('ja\n');
   expect(read('config/paper-world-defaults.yml')).toBe('collisions:\n  max-entity-collisions: 2 # mine\n');
@@ -203,7 +203,7 @@ test('each start names the operators and the language, and lightens the server o
     (line) => `      ${line}`,
   );
   expect(read('spigot.yml')).toBe(`    entity-activation-range:\n${lighter.join('\n')}\n${tracking}`);
-  prepare([]);
+  await prepare([]);
   expect(log.slice(-2)).toEqual([
     'ℹ️ max-entity-collisions は既に2のためスキップ',
     'ℹ️ spigot.yml は既に目標値のためスキップ',

@@ -1,9 +1,9 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { readJson } from '../../../common/read-json.ts';
 import { isDeviceName, SIGNS_NOT_ON_WINDOWS } from '../../../common/windows-names.ts';
-import { isLocked, rename, replaceFile } from '../../../common/write-file.ts';
+import { discard, isLocked, rename, replaceFile, replaceLargeFile } from '../../../common/write-file.ts';
 import type { ListedPlugin } from '../../../rules/devices/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
@@ -101,10 +101,11 @@ export async function add(serverDir: string, chosenName: string, jar: Buffer): P
 
   const draft = join(serverDir, 'new-plugin.tmp');
   try {
-    await writeFile(draft, jar, { flush: true });
+    // It could be moved, so no scanner holds it any more: what is refused from here on is held by the server.
+    await replaceLargeFile(draft, jar);
     return { file: moveIn(serverDir, draft, wantedFile, info), ...info };
   } finally {
-    rmSync(draft, { force: true });
+    await discard(draft);
   }
 }
 
@@ -121,7 +122,11 @@ function moveIn(serverDir: string, draft: string, wantedFile: string, info: Plug
   try {
     rename(draft, jarPath(serverDir, file));
   } catch (error) {
-    writeManifest(serverDir, before);
+    try {
+      writeManifest(serverDir, before);
+    } catch {
+      // Why the jar didn't get there matters more.
+    }
     if (!isLocked(error)) throw error;
     throw new PluginRefusal('サーバーがこのファイルを使っています。サーバーを止めてから、もう一度入れてください');
   }

@@ -128,7 +128,9 @@ export function createRun(
     signal.throwIfAborted();
     const spec = order.spec();
     Object.assign(plugins, { runStartedAt: Date.now(), doneSeen: false, enabled: new Set() });
-    services.serverFolders.prepare(serverDir, { mcVersion: order.mcVersion, spec, usernames: order.usernames, log });
+    const { mcVersion, usernames } = order;
+    await services.serverFolders.prepare(serverDir, { mcVersion, spec, usernames, log });
+    signal.throwIfAborted();
     const holder = await leftovers._portBusyHolder(serverDir, javaExe, log, signal);
     signal.throwIfAborted();
     if (holder) refuse(holder);

@@ -244,6 +244,12 @@ test('a folder that Windows holds on to is tried again, and in the end the old w
   const { id } = makeWorld(world);
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
   held = 'scrap-';
+  // Elsewhere the code means that it isn't allowed.
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('linux');
+  await expect(importWorld(serverDir, otherWorld().folder, log, signal)).rejects.toThrow('held');
+  expect(vi.getTimerCount()).toBe(0);
+
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
   const refused = expect(importWorld(serverDir, otherWorld().folder, log, signal)).rejects.toThrow('held');
   while (vi.getTimerCount() === 0) await new Promise(setImmediate);
   expect(fs.existsSync(world)).toBe(false);

@@ -15,20 +15,17 @@ import {
   rmSync,
   statSync,
 } from 'node:fs';
-import { rm } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { errorText } from '../../../common/error-text.ts';
 import { copyFolder, unzip } from '../../../common/plain-files.ts';
-import { isLocked, rename } from '../../../common/write-file.ts';
+import { discard, insist, rename } from '../../../common/write-file.ts';
 import { guard } from '../../lib/guard.ts';
-import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import type { TellLine } from '../folder/index.ts';
 import { setServerDir } from '../set-folder.ts';
 
 const UNZIP_LIMIT_MS = 120_000;
-const MOVE_LIMIT_MS = 5_000;
 
 const WORLD = 'world';
 /** Up to Minecraft 1.21 the Nether and the End lie beside the world that they belong to. */
@@ -42,7 +39,7 @@ const NEW_DIMENSIONS = 'new';
 /** Complete, and being moved into the plugin folder. */
 const NEW_PLUGINS = 'plugins-to-add';
 /** Nothing in a folder of this name is of any use, nor are these files: each was to become another when it is complete. */
-const SCRAP = /^scrap-|^(?:server\.jar|new-plugin)\.tmp$/;
+const SCRAP = /^scrap-|^(?:server\.jar|new-plugin)\.tmp/;
 
 /** Folders of a world by their names in the server folder: `world`, and perhaps those beside it. */
 type WorldFolders = ReadonlyMap<string, string>;
@@ -82,7 +79,7 @@ export async function importFirstWorld(serverDir: string, archive: string, log: 
     await importWorld(serverDir, archive, log, signal);
     // An archive that turned out to be damaged would fail every reset, so it counts only now.
     await copying
-      .then(() => rename(copy, join(serverDir, FIRST_WORLD)))
+      .then(() => insist(() => renameSync(copy, join(serverDir, FIRST_WORLD))))
       .catch((error) => console.error('reset-world.zip の保存に失敗しました:', errorText(error)));
   });
 }
@@ -129,7 +126,7 @@ export function tidyServerFolders({ config, log }: Pick<Services, 'config' | 'lo
 export function tidyServerFolder(serverDir: string): void {
   settleWorld(serverDir);
   addNewPlugins(serverDir);
-  for (const name of readdirSync(serverDir)) if (SCRAP.test(name)) remove(join(serverDir, name));
+  for (const name of readdirSync(serverDir)) if (SCRAP.test(name)) void discard(join(serverDir, name));
 }
 
 /** Fails while an old world can't be put back: the game would make a new one. */
@@ -189,7 +186,8 @@ async function exchangeWorld(serverDir: string, newWorld: WorldFolders): Promise
     }
     await insist(() => renameSync(newWorld.get(WORLD) ?? '', join(serverDir, WORLD)));
   } catch (error) {
-    await ensureWorld(serverDir);
+    // A world that can't go back now does so before the next start, or there is none.
+    await ensureWorld(serverDir).catch(() => {});
     throw error;
   }
   // From here on it is the new one. What can't be moved now moves before the next start.
@@ -211,7 +209,8 @@ function settleWorld(serverDir: string) {
   // Deleting takes a while, and half of a world must never come back.
   const scrap = scrapIn(serverDir);
   renameSync(oldWorld, scrap);
-  remove(scrap);
+  // Nobody waits for it. What stays goes at the next start of the program.
+  void discard(scrap);
 }
 
 /** The old world is out and the new one in. */
@@ -231,7 +230,11 @@ function addNewPlugins(serverDir: string) {
     }
   } finally {
     // Whoever was told of a failure doesn't expect the rest later.
-    rmSync(added, { recursive: true, force: true });
+    try {
+      rmSync(added, { recursive: true, force: true });
+    } catch {
+      // Why it failed matters more.
+    }
   }
 }
 
@@ -242,7 +245,7 @@ async function withScrap(serverDir: string, use: (folder: string) => Promise<voi
   try {
     await use(scrap);
   } finally {
-    await rm(scrap, { recursive: true, force: true }).catch(() => {});
+    await discard(scrap);
   }
 }
 
@@ -262,11 +265,6 @@ async function unzipInTime(archive: string, target: string, log: TellLine, signa
   }
 }
 
-/** Nobody waits for it. What stays goes at the next start of the program. */
-function remove(folder: string) {
-  rm(folder, { recursive: true, force: true }).catch(() => {});
-}
-
 function moveIfThere(from: string, to: string): boolean {
   try {
     renameSync(from, to);
@@ -274,18 +272,6 @@ function moveIfThere(from: string, to: string): boolean {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
     throw error;
-  }
-}
-
-/** On Windows a virus scanner holds new files for a while, and their folder can't be moved until it lets go. */
-async function insist(step: () => unknown): Promise<void> {
-  for (const start = Date.now(); ; await sleep(100)) {
-    try {
-      step();
-      return;
-    } catch (error) {
-      if (!isLocked(error) || Date.now() - start > MOVE_LIMIT_MS) throw error;
-    }
   }
 }
 
