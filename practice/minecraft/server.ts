@@ -202,6 +202,10 @@ function answer(command: string): string {
     if (!plugins.has('AsPlayerBridge')) return 'Unknown or incomplete command, see below for error';
     return wanted ? '' : 'Usage: /asplayer <player> <command>';
   }
+  if (name === 'stop') {
+    if (!words.includes('ignore-stop')) setImmediate(stop, 0);
+    return 'Stopping the server';
+  }
   if (name === 'sandpour' && !words.includes('no-frame')) return answerSandpour(command);
   if (name !== 'difficulty') return '';
   if (!wanted) return `The difficulty is ${world.difficulty}`;

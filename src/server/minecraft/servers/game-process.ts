@@ -26,6 +26,8 @@ export interface GameLaunch {
   onFailure(error: NodeJS.ErrnoException): void;
 }
 
+/** How long a game may take to save and end. */
+export const STOP_TIMEOUT_MS = 20_000;
 /** How long the last lines of an ended process may take. A program that it has left behind can keep them open. */
 const LAST_LINES_MS = 1_000;
 
@@ -33,7 +35,13 @@ export function launchGame(launch: GameLaunch, system: ProcessSystem): GameProce
   const { javaExe, serverDir, memoryMb, onLine, onExit, onFailure } = launch;
   const encoding = ['-Dstdout.encoding=UTF-8', '-Dstderr.encoding=UTF-8'];
   const args = [`-Xmx${memoryMb}M`, `-Xms${memoryMb}M`, ...encoding, '-jar', 'server.jar', 'nogui'];
-  const java = spawn(javaExe, args, { cwd: serverDir, env: environmentForStrangers(), windowsHide: true });
+  const java = spawn(javaExe, args, {
+    cwd: serverDir,
+    env: environmentForStrangers(),
+    // Otherwise Windows ends the game with this program, unsaved. Elsewhere it lives on as it is.
+    detached: process.platform === 'win32',
+    windowsHide: true,
+  });
 
   for (const input of [java.stdout, java.stderr]) {
     createInterface({ input, crlfDelay: Number.POSITIVE_INFINITY }).on('line', (line) => line.trim() && onLine(line));

@@ -1,12 +1,14 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
-import { basename, join } from 'node:path';
+import { basename, join, win32 } from 'node:path';
 import { readJson } from '../../../common/read-json.ts';
 import type { PortHolder } from '../../../rules/devices/game-server.ts';
 import { numberOr } from '../../../rules/values.ts';
+import type { Services } from '../../services.ts';
 import type { TellLine } from '../folder/index.ts';
+import { STOP_TIMEOUT_MS } from './game-process.ts';
 import { _describeForeignHolder, _portHolderForUser, isSamePath, type User } from './port-holder.ts';
-import type { ProcessSystem } from './system.ts';
+import { endsWithin, type ProcessSystem } from './system.ts';
 
 /**
  * When the program dies, its game server may live on, with its world and the ports. The next start ends it, but only
@@ -35,8 +37,8 @@ export interface RunningServer {
 const DEFAULT_SERVER_PORT = 25_565;
 const DEFAULT_RCON_PORT = 25_575;
 
-export function createLeftovers(userData: string, system: ProcessSystem): Leftovers {
-  const MC_PID_FILE = join(userData, 'mc-server.pid.json');
+export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, system: ProcessSystem): Leftovers {
+  const MC_PID_FILE = join(services.config.USER_DATA, 'mc-server.pid.json');
 
   function _readPidFile() {
     const { pid, port, serverDir } = readJson(MC_PID_FILE);
@@ -47,6 +49,17 @@ export function createLeftovers(userData: string, system: ProcessSystem): Leftov
     ignoreFailure(() => rmSync(MC_PID_FILE, { force: true }));
   }
 
+  /** Its input has gone with the program that started it, but its console listens, if only once it is ready. */
+  async function endsByConsole(pid: number, signal: AbortSignal): Promise<boolean> {
+    let isTold = false;
+    for (const start = Date.now(); Date.now() - start < STOP_TIMEOUT_MS; ) {
+      if (!isTold) isTold = (await services.rcon.readRconLines(['stop'])).ok;
+      if (await endsWithin(pid, 1_000)) return true;
+      signal.throwIfAborted();
+    }
+    return false;
+  }
+
   /** False when it lives on. `next`: what the streamer reads after its end. */
   async function endLeftover(javaExe: string, log: TellLine, signal: AbortSignal, next = ''): Promise<boolean> {
     const { pid, port } = _readPidFile();
@@ -54,11 +67,14 @@ export function createLeftovers(userData: string, system: ProcessSystem): Leftov
     const fingerprint = await system.fingerprint(pid);
     // A slow machine takes long to answer. A start that was given up would end the server that runs in its place.
     signal.throwIfAborted();
-    const isOwn =
-      isSamePath(fingerprint?.executablePath ?? '', javaExe) && /server\.jar/i.test(fingerprint?.commandLine ?? '');
+    const { executablePath = '', commandLine = '' } = fingerprint ?? {};
+    // Where the Java of the search path lies, only Windows knows.
+    const java = javaExe === 'java' ? win32.basename(executablePath, '.exe') : executablePath;
+    const isOwn = isSamePath(java, javaExe) && /server\.jar/i.test(commandLine);
     if (!isOwn) return true;
     log(`⚠️ ポート${port}に前回のMinecraftサーバー(PID:${pid})が残っているため、自動で停止します`);
-    if (!(await system.killTree(pid))) {
+    const hasEnded = !system.killSaves && (await endsByConsole(pid, signal));
+    if (!hasEnded && !(await system.killTree(pid))) {
       log(`⚠️ 残存サーバー(PID:${pid})を停止できませんでした（権限拒否の可能性）`);
       return false;
     }

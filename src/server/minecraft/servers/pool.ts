@@ -55,12 +55,11 @@ export function createMcServerPool(
   services: Pick<Services, 'config' | 'db' | 'rcon' | 'serverFolders'>,
   system = processSystem,
 ): McServerPool {
-  const { USER_DATA } = services.config;
   const _managers = new Map<number, PooledServer>();
   const neighbours: ServerNeighbours = {
     events: new EventEmitter(),
     system,
-    leftovers: createLeftovers(USER_DATA, system),
+    leftovers: createLeftovers(services, system),
     waiting: new Map(),
     isEnding: false,
     async readWorld(folder, copy) {

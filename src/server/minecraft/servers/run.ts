@@ -3,7 +3,7 @@ import type { PortHolder } from '../../../rules/devices/game-server.ts';
 import type { ServerSpec } from '../../../rules/devices/server-spec.ts';
 import type { Services } from '../../services.ts';
 import { enabledNameFromLine } from '../folder/own-plugins.ts';
-import { type GameProcess, launchGame } from './game-process.ts';
+import { type GameProcess, launchGame, STOP_TIMEOUT_MS } from './game-process.ts';
 import { neededJava } from './java.ts';
 import { _readServerPort, type Leftovers } from './leftovers.ts';
 import { ensureWorld } from './server-files.ts';
@@ -56,7 +56,6 @@ export interface PluginNotes {
 
 const START_TIMEOUT_MS = 90_000;
 const MIGRATION_TIMEOUT_MS = 180_000;
-const STOP_TIMEOUT_MS = 20_000;
 const DEFAULT_MEMORY_MB = 4096;
 
 const START_TIMED_OUT = '⚠️ サーバー起動がタイムアウトしました。もう一度お試しください';
@@ -102,7 +101,8 @@ export function createRun(
     watchdog = setTimeout(() => {
       log(START_TIMED_OUT);
       tellFailure(START_TIMED_OUT);
-      run.kill();
+      if (system.killSaves) run.kill();
+      else run.end();
     }, ms);
   }
 
@@ -146,6 +146,8 @@ export function createRun(
   }
 
   function launch(memoryMb: number) {
+    // One that was left from earlier may have taken long to save.
+    _armStartWatchdog(START_TIMEOUT_MS);
     log(`メモリ割り当て: ${memoryMb}MB`);
     game = launchGame({ javaExe, serverDir, memoryMb, onLine, onExit, onFailure }, system);
     const { pid } = game;

@@ -15,6 +15,8 @@ export interface ProcessSystem {
    * so it also serves in the last moment before the exit.
    */
   killTree(pid: number): Promise<boolean>;
+  /** Whether `killTree` lets a game save its world. Where it doesn't, the game has to be told to stop first. */
+  readonly killSaves: boolean;
 }
 
 /** Each may be empty: of a process with higher rights only the name is told. */
@@ -28,6 +30,8 @@ const PROGRAM_LIMIT_MS = 8_000;
 const SAVE_LIMIT_MS = 3_000;
 
 const windows: ProcessSystem = {
+  killSaves: false,
+
   async portOwner(port) {
     const query = `Get-NetTCPConnection -LocalPort ${port} -State Listen -ErrorAction SilentlyContinue`;
     const owner = Number(await askPowerShell(`(${query} | Select-Object -First 1).OwningProcess`));
@@ -79,6 +83,7 @@ function ask(program: string, args: string[]): Promise<string> {
 const ending = new Set<number>();
 
 const elsewhere: ProcessSystem = {
+  killSaves: true,
   portOwner: async () => null,
 
   async fingerprint(pid) {
@@ -92,15 +97,19 @@ const elsewhere: ProcessSystem = {
     ending.add(pid);
     try {
       if (!signal(pid, 'SIGTERM')) return false;
-      for (const start = Date.now(); Date.now() - start < SAVE_LIMIT_MS; await sleep(20)) {
-        if (!signal(pid, 0)) return true;
-      }
-      return signal(pid, 'SIGKILL');
+      return (await endsWithin(pid, SAVE_LIMIT_MS)) || signal(pid, 'SIGKILL');
     } finally {
       ending.delete(pid);
     }
   },
 };
+
+export async function endsWithin(pid: number, ms: number): Promise<boolean> {
+  for (const start = Date.now(); Date.now() - start < ms; await sleep(20)) {
+    if (!signal(pid, 0)) return true;
+  }
+  return false;
+}
 
 /** False when there is no such process any more, or it belongs to somebody else. */
 function signal(pid: number, name: NodeJS.Signals | 0): boolean {
