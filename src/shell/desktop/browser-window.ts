@@ -30,6 +30,8 @@ const START_LIMIT_MS = 60_000;
 /** The scripts' own world: they share the page's elements, not its variables. */
 const GUARD = 'guard';
 const CTRL = 2;
+/** What a program leaves that was still there when its user's session ended. */
+const ENDED_BY_WINDOWS = 0x40010004;
 const ZOOM_KEYS = { in: 187, out: 189, reset: 48 };
 
 /**
@@ -69,7 +71,9 @@ export function openBrowserWindow(
     onEnded(code) {
       hiddenPages.lost();
       clearTimeout(startLimit);
-      if (hasClosed) options.onClosed();
+      // A Windows that shuts down ends it without a word of its page. Task managers leave other codes.
+      const isShutdown = process.platform === 'win32' && (code === 0 || code === ENDED_BY_WINDOWS);
+      if (hasClosed || (pageId && isShutdown)) options.onClosed();
       else if (pageId) options.onLost();
       else if (code === 0) opened.resolve(null);
       else opened.reject(new Error('ブラウザがすぐに終了しました。画面がないようです'));

@@ -86,6 +86,8 @@ function openMainWindow(options: WindowOptions): BrowserWindow {
   });
   page.on('render-process-gone', options.onCrashed);
   window.once('closed', options.onClosed);
+  // Windows shuts down, and nothing is closed before.
+  window.once('session-end', options.onClosed);
   load(page, address);
   return window;
 }
