@@ -10,6 +10,8 @@ const LONGEST_END_MS = 30_000;
 /**
  * Makes this process the one running program of a user-data folder. If there is one already, that one is told of this
  * start's arguments, and the answer is false. If that one is about to end, this one waits for its place.
+ *
+ * On Windows one that runs as administrator refuses an ordinary start, which waits for its place too, and then ends.
  */
 export async function takeInstanceLock(
   userDataDir: string,

@@ -5,6 +5,7 @@ import type { Desktop } from './desktop/desktop.ts';
 import { system } from './desktop/system.ts';
 import { takeInstanceLock } from './instance-lock.ts';
 import { createShell } from './shell.ts';
+import { createSignIn, signInLink } from './sign-in.ts';
 
 interface ProgramStart {
   serverUrl: string;
@@ -17,6 +18,17 @@ interface ProgramStart {
 export async function runProgram({ serverUrl, userDataDir, args }: ProgramStart): Promise<void> {
   // Once nobody reads what we print, each line would be an uncaught error, which prints the next one.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
+
+  const signIn = createSignIn(userDataDir);
+  // Not from `args`: practice puts a link there at each start, and would start anew for ever.
+  const link = signInLink(process.argv);
+  if (link && system.linkStartsApart) {
+    // Whoever closed the console window would end the program. The token goes on in its file alone, where one that runs
+    // as administrator finds it too.
+    signIn.saveTokenFromUrl(link);
+    restart();
+    process.exit();
+  }
 
   const programDir = join(import.meta.dirname, '..', '..');
   const shell = createShell({
@@ -38,6 +50,7 @@ export async function runProgram({ serverUrl, userDataDir, args }: ProgramStart)
   });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => shell.gracefulQuit());
   shell.start(args);
+  if (system.linkStartsApart) signIn.onChange(shell.onTokenFile);
   // Started by a sign-in link, the program begins with the same file as this time.
   system.registerScheme([process.execPath, process.argv[1] ?? '']).catch((error: Error) => {
     console.warn('[sign-in] the system does not know the sign-in links:', error.message);

@@ -9,6 +9,7 @@ import type { Bluetooth } from './desktop/bluetooth.ts';
 import type { Covers } from './desktop/cover.ts';
 import type { DesktopWindow, HiddenPageOptions, WindowOptions } from './desktop/desktop.ts';
 import { createShell, type Shell } from './shell.ts';
+import { createSignIn } from './sign-in.ts';
 
 /**
  * Does as the shell and the test say, and notes in the file `events` what it lives through. An empty file named after
@@ -157,6 +158,24 @@ test('each account gets a server of its own, and the worlds are saved before it 
   const load = `load ${serverUrl}`;
   expect(orders).toEqual([load, 'raise', 'raise', 'raise', load, load]);
   expect(events()).toEqual(['started a b+c', 'worlds saved', 'started third', 'worlds saved', 'started signed out']);
+});
+
+test('a sign-in that only the token file tells of counts; a file that can’t be read ends no live', async () => {
+  shell.start([]);
+  await pageShown(1);
+  const elsewhere = createSignIn(userDataDir);
+  elsewhere.onChange(shell.onTokenFile);
+  elsewhere.saveTokenFromUrl('plumivo://auth?token=first');
+  await pageShown(3);
+  for (const content of ['', readFileSync(file('device-token.json'))]) {
+    writeFileSync(file('device-token.json'), content);
+    shell.onTokenFile();
+    await ask('/');
+    expect(orders).toHaveLength(3);
+  }
+  elsewhere.saveTokenFromUrl('plumivo://auth?token=second');
+  await pageShown(5);
+  expect(events()).toEqual(['started signed out', 'worlds saved', 'started first', 'worlds saved', 'started second']);
 });
 
 test('until the next server answers, the window keeps its page', async () => {

@@ -9,7 +9,7 @@ import { createLanguage } from './language.ts';
 import { createMainWindow } from './main-window.ts';
 import { type ServerChild, startServerChild } from './server-child.ts';
 import { writeLogDirect } from './shell-log.ts';
-import { createSignIn } from './sign-in.ts';
+import { createSignIn, signInLink } from './sign-in.ts';
 import { createSpeechWindow } from './speech-window.ts';
 import { createUpdater } from './updater/index.ts';
 import { waitForServer } from './wait-for-server.ts';
@@ -26,6 +26,8 @@ export interface Shell {
    * the new one can take its place.
    */
   onSecondStart(args: string[]): boolean;
+  /** The token file has changed, maybe by a start that couldn't reach this program. */
+  onTokenFile(): void;
   gracefulQuit(): Promise<void>;
   /** Puts a line into the session log, through the server while there is one. */
   sendFileLog(category: string, message: string): void;
@@ -265,8 +267,16 @@ export function createShell(options: ShellOptions): Shell {
   }
 
   function saveSignIn(args: string[]) {
-    const link = args.find((arg) => arg.startsWith('plumivo://'));
+    const link = signInLink(args);
     if (link) signIn.saveTokenFromUrl(link);
+  }
+
+  function onSecondStart(args: string[]) {
+    saveSignIn(args);
+    if (isQuitting) return false;
+    if (startFailed || signIn.account().token !== serverProcess?.token) startServer();
+    mainWindow.raise();
+    return true;
   }
 
   return {
@@ -276,12 +286,11 @@ export function createShell(options: ShellOptions): Shell {
       // Its first line already goes to the server's log.
       void startServer().then(updater.setupAutoUpdater);
     },
-    onSecondStart(args) {
-      saveSignIn(args);
-      if (isQuitting) return false;
-      if (startFailed || signIn.account().token !== serverProcess?.token) startServer();
-      mainWindow.raise();
-      return true;
+    onSecondStart,
+    onTokenFile() {
+      const { token } = signIn.account();
+      // Without a token it may only be unreadable for a moment, which must not sign out a live.
+      if (token && !isStopping && token !== serverProcess?.token) onSecondStart([]);
     },
     gracefulQuit: () => gracefulQuit(),
     sendFileLog,

@@ -40,6 +40,7 @@ export const linux: System = {
     writeFileSync(join(applications, 'plumivo.desktop'), `${entry.join('\n')}\n`);
     return run('xdg-mime', ['default', 'plumivo.desktop', 'x-scheme-handler/plumivo']);
   },
+  linkStartsApart: false,
   // A socket without a file.
   lockAddress: (name) => `\0${name}`,
 };

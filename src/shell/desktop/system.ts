@@ -11,6 +11,8 @@ export interface System {
   bluetooth: SystemBluetooth;
   /** From now on an address of the scheme `plumivo` starts this program, with the address as its last argument. */
   registerScheme(program: string[]): Promise<unknown>;
+  /** Such a start gets a console window, and the rights of the browser rather than those of a program that runs. */
+  linkStartsApart: boolean;
   /** Where the program that runs hears of later starts. It goes with its process, however that ends. */
   lockAddress(name: string): string;
 }

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { join } from 'node:path';
+import { isatty } from 'node:tty';
 import { promisify } from 'node:util';
 import type { System } from './system.ts';
 
@@ -29,8 +30,10 @@ async function pairDevice(address: string, order: 'check' | 'pair'): Promise<str
 export const windows: System = {
   async pickFolder({ title, defaultPath }) {
     const env = { ...process.env, DIALOG_TITLE: title, DIALOG_PATH: defaultPath };
+    // It gets a console window where this program has none. In a terminal it would hide the streamer's own.
+    const hideConsole = isatty(0) ? [] : ['-WindowStyle', 'Hidden'];
     // Without `windowsHide`, which could hide the dialog too.
-    const dialog = run('powershell.exe', ['-NoProfile', '-STA', '-Command', FOLDER_DIALOG], { env });
+    const dialog = run('powershell.exe', [...hideConsole, '-NoProfile', '-STA', '-Command', FOLDER_DIALOG], { env });
     dialog.child.stdin?.end(); // It may wait for the end of its input before it does anything.
     return (await dialog).stdout;
   },
@@ -57,5 +60,6 @@ export const windows: System = {
       run('reg.exe', ['add', `${key}\\shell\\open\\command`, '/ve', '/d', command, '/f'], { windowsHide: true }),
     ]);
   },
+  linkStartsApart: true,
   lockAddress: (name) => `\\\\.\\pipe\\${name}`,
 };
