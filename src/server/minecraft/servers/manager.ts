@@ -85,6 +85,8 @@ export interface PooledServer extends McServerManager {
   reset(): Promise<void>;
   /** Ends it for good. Completes when nothing of it touches the folder any more; never fails. */
   remove(): Promise<void>;
+  /** Ends a game that an earlier program has left in the set's folder; fails when it can't. */
+  endLeftover(signal: AbortSignal): Promise<void>;
   /** How long it may take to obey a stop. */
   readonly stopLimitMs: number;
   /** It found its port taken, and nobody has decided anything else since. */
@@ -195,7 +197,7 @@ export function createManager(
 
   function importWorld(source: string, read: typeof files.importWorld): Promise<void> {
     return importFiles(async (signal) => {
-      await neighbours.leftovers.endLeftoverIn(serverDir, _resolveJava(), log, signal);
+      await server.endLeftover(signal);
       await read(serverDir, source, log, signal, (copy) => neighbours.readWorld(source, copy));
     });
   }
@@ -348,6 +350,8 @@ export function createManager(
       });
     },
 
+    endLeftover: (signal) => neighbours.leftovers.endLeftoverIn(serverDir, _resolveJava(), log, signal),
+
     importWorld: (source) => importWorld(source, files.importWorld),
     importFirstWorld: (archive) => importWorld(archive, files.importFirstWorld),
     importPlugins: (source) => importFiles((signal) => files.importPlugins(serverDir, source, log, signal)),
@@ -358,7 +362,7 @@ export function createManager(
       while (!isAtRest()) await server._waitForStopped();
       if (isRemoved || neighbours.isEnding) return;
       await workInFolder(async (signal) => {
-        await neighbours.leftovers.endLeftoverIn(serverDir, _resolveJava(), log, signal);
+        await server.endLeftover(signal);
         await files.resetWorld(serverDir, log, signal);
       });
     },

@@ -15,9 +15,11 @@ import { setServerDir } from '../set-folder.ts';
 import { createMcServerPool, type McServerPool } from './pool.ts';
 import { processSystem } from './system.ts';
 
-/** As on Windows, a game that is ended has no time to save. */
+/** As on Windows, a game that is ended has no time to save, and a Java of the search path is known by its place. */
 const abruptSystem = {
   ...processSystem,
+  portOwner: async () => null,
+  fingerprint: async () => ({ executablePath: 'C:\\Java\\java.exe', commandLine: 'java -jar server.jar', name: '' }),
   killSaves: false,
   killTree: async (pid: number) => process.kill(pid, 'SIGKILL'),
 };
@@ -356,28 +358,27 @@ test('a server that outlived the program is ended, and nothing else is', async (
 });
 
 test.each([
-  ['', 1],
-  ['ignore-stop', 0],
-])(
-  'a server that outlived the program saves first, unless it doesn’t obey its console either',
-  async (words, saves) => {
-    // The program calls the Java of the search path by its name alone, and Windows answers with its place.
-    vi.stubEnv('PATH', dirname(practiceJava()) + delimiter + process.env.PATH);
-    const fingerprint = { executablePath: 'C:\\Java\\bin\\java.exe', commandLine: 'java -jar server.jar', name: '' };
-    const system = { ...abruptSystem, portOwner: async () => null, fingerprint: async () => fingerprint };
-    const folder = makeServer(1, words, 'enable-rcon=true\nrcon.password=secret');
-    await createPool(system, '').startExclusive(1);
-    await says('1 running');
+  ['start', '', 1],
+  ['start', 'ignore-stop', 0],
+  ['end', '', 1],
+])('a server that outlived the program saves at the next one’s %s, unless it doesn’t obey (%s)', async (...way) => {
+  const [moment, words, saves] = way;
+  vi.stubEnv('PATH', dirname(practiceJava()) + delimiter + process.env.PATH);
+  const folder = makeServer(1, words, 'enable-rcon=true\nrcon.password=secret');
+  await createPool(abruptSystem, '').startExclusive(1);
+  await says('1 running');
 
-    news = [];
-    await createPool(system, '').startExclusive(1);
-    await vi.waitFor(() => expect(asked).toEqual(['stop']), 10_000);
-    if (saves === 0) vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 20_000 });
-    await says('✅ 残っていたサーバー');
-    await says('1 running');
-    expect(readWorld(join(folder, 'world'))?.saves).toBe(saves);
-  },
-);
+  news = [];
+  const next = createPool(abruptSystem, '');
+  next.getManager(1);
+  const done = moment === 'end' ? next.stopAllAndWait() : next.startExclusive(1);
+  await vi.waitFor(() => expect(asked).toEqual(['stop']), 10_000);
+  if (saves === 0) vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 20_000 });
+  await done;
+  await says('✅ 残っていたサーバー');
+  if (moment === 'start') await says('1 running');
+  expect(readWorld(join(folder, 'world'))?.saves).toBe(saves);
+});
 
 test('while files are exchanged, nothing else happens to the server', async () => {
   const pool = createPool();

@@ -178,8 +178,14 @@ export function createMcServerPool(
 
     async stopAllAndWait(timeoutMs = 15_000) {
       neighbours.isEnding = true;
+      const limit = AbortSignal.timeout(timeoutMs);
       await Promise.all(
-        Array.from(_managers.values(), (server) => (hasRun(server) ? endAndWait(server, timeoutMs) : server.kill())),
+        Array.from(_managers.values(), async (server) => {
+          if (hasRun(server)) await endAndWait(server, timeoutMs);
+          else server.kill();
+          // With the program's window gone, nobody would see that it still runs.
+          await server.endLeftover(limit).catch(() => {});
+        }),
       );
     },
 
