@@ -9,11 +9,13 @@ const studio = usePractice(startStudio);
 async function openPage(before?: (page: Page) => unknown) {
   const connected = Promise.withResolvers<(message: string) => void>();
   const told: string[] = [];
+  let lines = 0;
   const page = await studio.open('/', {
     async before(opened) {
       await before?.(opened);
       await opened.routeWebSocket(/socket\.io/, (line) => {
         const server = line.connectToServer();
+        lines += 1;
         line.onMessage((message) => {
           told.push(String(message));
           server.send(message);
@@ -34,6 +36,8 @@ async function openPage(before?: (page: Page) => unknown) {
   return {
     page,
     tell: (name: string, news: object) => send(`42${JSON.stringify([name, news])}`),
+    hangUp: () => send('41'),
+    lines: () => lines,
     /** What the page has said itself. */
     told,
     heard: () => inPage<unknown[]>(page, 'heard.splice(0)'),
@@ -44,6 +48,12 @@ test('whoever has the game’s port is named', async () => {
   const { page, tell } = await openPage();
   tell('mcPortBusy', { setId: 1, port: 25565, plumivo: false, app: 'Old Launcher', exeName: 'javaw.exe', where: '' });
   await page.getByText('Old Launcher（javaw.exe）がMinecraftの口（25565）を使っています。').waitFor();
+});
+
+test('a line that the other side hangs up is opened again', async () => {
+  const { hangUp, lines } = await openPage();
+  hangUp();
+  await expect.poll(lines).toBe(2);
 });
 
 test('the sound of a rule is heard, as loud as the streamer wants it', async () => {

@@ -99,6 +99,20 @@ test('settings that can’t be read are never saved over, and can be asked for a
   await page.getByText('読むもの').waitFor();
 });
 
+test('two windows that each switch something on keep both, and odd settings take no panel away', async () => {
+  const { site } = studio.practice;
+  site.data.saveAccount('tts', { on: false, kinds: {}, rate: 'fast', voice: {}, ngWords: ['abc'], lang: 5 });
+  const windows = [await openEditor(), await openEditor()];
+  for (const { page, press } of windows) {
+    await press('読み上げの設定');
+    await page.getByText('読むもの').waitFor();
+  }
+  await windows[0]?.press('ギフト');
+  await expect.poll(stored).toMatchObject({ kinds: { gift: true } });
+  await windows[1]?.press('フォロー');
+  await expect.poll(stored).toMatchObject({ kinds: { gift: true, follow: true } });
+});
+
 test('at the member site a tab reads, with a voice that the browser has', async () => {
   const { site } = studio.practice;
   site.data.saveAccount('tts', { on: false, kinds: { comment: true }, phoneVolume: 70 });

@@ -1,6 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { each, maybe, number, recordOf, shaped, tableOf, text, yesOrNo } from '../../../../rules/shape.ts';
 import type { TtsKind, TtsSettings } from '../../../../rules/speech/tts-records.ts';
-import { ask, settingsIn } from '../../saving/request.ts';
+import { type Answer, ask, settingsIn } from '../../saving/request.ts';
 import { createSavedRecord } from '../../saving/saved-record.ts';
 import { ttsMsg } from './messages.ts';
 import { reader } from './reader.ts';
@@ -18,14 +19,31 @@ export const isOn: ReadonlySignal<boolean | null> = computed(
   () => switched.value ?? (tts.value.value && tts.value.value.on === true),
 );
 
+const SETTINGS = recordOf<TtsSettings>({
+  ...each(maybe(yesOrNo), 'on', 'readName', 'skipOld', 'stripEmoji', 'stripUrl'),
+  ...each(maybe(text), 'lang', 'voice', 'ngWords'),
+  ...each(maybe(number), 'vvSpeaker', 'rate', 'pitch', 'volume', 'maxLen'),
+  kinds: maybe(tableOf(yesOrNo)),
+});
+
+/** Kinds pressed here that aren't saved yet. The others are as the site has them: another window switches them, too. */
+let pressed: TtsSettings['kinds'] = {};
+let stored: TtsSettings['kinds'] = {};
+
 export const tts = createSavedRecord<TtsSettings>({
   pauseMs: PAUSE_MS,
-  read: async () => settingsIn<TtsSettings>(await ask('GET', PATH)),
+  read: async () => storedIn(await ask('GET', PATH)),
   async save(settings, { keepalive }) {
+    const sent = pressed;
     // It may have been switched since the record was read, here or elsewhere.
-    const body = { settings: { ...settings, on: isOn.peek() === true } };
-    const answer = settingsIn<TtsSettings>(await ask('PUT', PATH, { body, keepalive }));
-    if (answer.ok) return answer;
+    const body = {
+      settings: { ...settings, kinds: settings.kinds && { ...stored, ...sent }, on: isOn.peek() === true },
+    };
+    const answer = storedIn(await ask('PUT', PATH, { body, keepalive }));
+    if (answer.ok) {
+      if (pressed === sent) pressed = {};
+      return answer;
+    }
     const message = notSaved(answer.status);
     // What has changed since is on its way already, and has an end of its own.
     if (tts.value.peek() === settings) ttsMsg(message);
@@ -43,5 +61,14 @@ export function toggleTtsOn(on = isOn.peek() !== true): void {
 
 export function toggleKind(kind: TtsKind): void {
   const kinds = tts.value.peek()?.kinds;
-  tts.change({ kinds: { ...kinds, [kind]: kinds?.[kind] !== true } });
+  const isWanted = kinds?.[kind] !== true;
+  if (tts.change({ kinds: { ...kinds, [kind]: isWanted } })) pressed = { ...pressed, [kind]: isWanted };
+}
+
+function storedIn(answer: Answer<{ settings?: TtsSettings }>): Answer<TtsSettings> {
+  const found = settingsIn<TtsSettings>(answer);
+  if (!found.ok) return found;
+  const data = shaped(SETTINGS, found.data);
+  stored = data.kinds;
+  return { ...found, data };
 }
