@@ -3,6 +3,7 @@
  * TikTok and the others. A process that starts with `environmentFor` does it from its first moment; a test can call
  * `leadHosts` for itself. The stand-ins speak without TLS: whoever asks for it gets a plain connection.
  */
+import './launcher.ts'; // What this process starts may be one.
 import { syncBuiltinESMExports } from 'node:module';
 import net from 'node:net';
 import tls from 'node:tls';

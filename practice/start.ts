@@ -56,7 +56,7 @@ const hosts = { ...tiktok.hosts, ...youtube.hosts, ...kick.hosts, ...twitch.host
 // What the practice site offers are scripts.
 const ownPrograms = { PROGRAM_LAUNCHER: process.execPath, MODS_SRC: MODS, STEAM_DIR: practiceSteam(userDataDir) };
 process.env.PRACTICE_ROOM = room.url;
-// The wrapper is a shell script.
+// On Windows the program looks for real wristbands.
 if (process.platform !== 'win32') process.env.QVR_BROWSER = browserWithWristbands(userDataDir, room.url);
 Object.assign(process.env, environmentFor(hosts), ownPrograms, { QVR_SITE_URL: site.url });
 

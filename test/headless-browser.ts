@@ -1,6 +1,6 @@
-import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
+import { writeLauncher } from '../practice/launcher.ts';
 import { findBrowser } from '../src/common/browser.ts';
 import { freePort } from './server.ts';
 
@@ -15,8 +15,7 @@ interface HeadlessBrowser {
 export async function headlessBrowser(folder: string): Promise<HeadlessBrowser> {
   const port = await freePort();
   const file = join(folder, 'headless-browser');
-  const script = `#!/bin/sh\nexec '${findBrowser()}' --headless=new --accept-lang=ja --remote-debugging-port=${port} "$@"\n`;
-  writeFileSync(file, script, { mode: 0o755 });
+  writeLauncher(file, [findBrowser() ?? '', '--headless=new', '--accept-lang=ja', `--remote-debugging-port=${port}`]);
   return {
     file,
     async page() {

@@ -150,7 +150,8 @@ async function playRound() {
   }
 }
 
-test(
+// It counts the games in /proc.
+test.skipIf(process.platform === 'win32')(
   'no press costs a world, and one game runs at most',
   async () => {
     await startProgram();

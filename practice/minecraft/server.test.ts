@@ -18,6 +18,9 @@ const ARGUMENTS = '-Xmx1024M -Xms1024M -Dstdout.encoding=UTF-8 -Dstderr.encoding
   ' ',
 );
 
+/** It has no signals that a program could hear: each of them ends it at once. */
+const isWindows = process.platform === 'win32';
+
 let folder: string;
 let host: string;
 
@@ -85,8 +88,9 @@ test('a server starts, answers, and saves its world at `stop` and at a signal', 
 
   const third = start();
   await third.says('Done (');
-  third.game.kill('SIGTERM');
-  expect(await once(third.game, 'exit')).toEqual([143, null]);
+  if (isWindows) third.game.stdin.write('stop\n');
+  else third.game.kill('SIGTERM');
+  expect(await once(third.game, 'exit')).toEqual([isWindows ? 0 : 143, null]);
   expect(readWorld(join(folder, 'world'))).toEqual({ ...world, saves: 2 });
 });
 
@@ -99,11 +103,11 @@ test('words in practice.txt let it go wrong', async () => {
   await split.says('Done (');
   split.game.stdin.write('stop\n');
   split.game.kill();
-  expect(await once(split.game, 'exit')).toEqual([143, null]);
+  expect(await once(split.game, 'exit')).toEqual(isWindows ? [null, 'SIGTERM'] : [143, null]);
 
   const hang = start('hang');
   await hang.says('Starting minecraft server');
-  hang.game.kill('SIGTERM');
+  if (!isWindows) hang.game.kill('SIGTERM');
   hang.game.kill('SIGKILL');
   expect(await once(hang.game, 'exit')).toEqual([null, 'SIGKILL']);
 });

@@ -8,6 +8,7 @@ import { writeFileSync } from 'node:fs';
 import { Socket } from 'node:net';
 import { join } from 'node:path';
 import { findBrowser } from '../../src/common/browser.ts';
+import { writeLauncher } from '../launcher.ts';
 import { tellRoom } from './tell.ts';
 import { feltOf, WRISTBANDS } from './wristbands.ts';
 
@@ -28,10 +29,15 @@ interface Message {
 export function browserWithWristbands(folder: string, tellAt: string): string {
   const file = join(folder, 'browser-with-wristbands');
   const browser = findBrowser() ?? '';
+  const imitation = [process.execPath, import.meta.filename, tellAt, browser];
+  if (process.platform === 'win32') {
+    // There only tests have the wristbands, and they need no window.
+    writeLauncher(file, imitation);
+    return file;
+  }
   const script = [
     '#!/bin/sh',
-    `export QVR_BROWSER='${browser}' PRACTICE_ROOM='${tellAt}'`,
-    `case "$*" in *--headless*) exec '${process.execPath}' '${import.meta.filename}' "$@";; esac`,
+    `case "$*" in *--headless*) exec ${imitation.map((word) => `'${word}'`).join(' ')} "$@";; esac`,
     `exec '${browser}' "$@"`,
   ];
   writeFileSync(file, `${script.join('\n')}\n`, { mode: 0o755 });
@@ -39,7 +45,9 @@ export function browserWithWristbands(folder: string, tellAt: string): string {
 }
 
 function run() {
-  const child = spawn(process.env.QVR_BROWSER ?? '', process.argv.slice(2), {
+  const [, , tellAt = '', browser = '', ...args] = process.argv;
+  process.env.PRACTICE_ROOM = tellAt;
+  const child = spawn(browser, args, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   });
   const program = { orders: new Socket({ fd: 3 }), reports: new Socket({ fd: 4 }) };

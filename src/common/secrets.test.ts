@@ -43,7 +43,7 @@ test.skipIf(process.platform === 'win32')(
 );
 
 test('processes that make the key at the same moment end up with one key', async () => {
-  const module = join(import.meta.dirname, 'secrets.ts');
+  const module = new URL('secrets.ts', import.meta.url).href;
   const startAt = Date.now() + 700;
   const script = `const { createSecrets } = await import(${JSON.stringify(module)});
     while (Date.now() < ${startAt});

@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { cleanUp, testFolder } from '../../test/server.ts';
 import { takeInstanceLock } from './instance-lock.ts';
@@ -19,7 +18,7 @@ afterEach(cleanUp);
 
 test('a program that is started while the last one ends takes its place', async () => {
   const folder = testFolder();
-  const last = spawn(process.execPath, ['-e', ENDING, join(import.meta.dirname, 'instance-lock.ts'), folder]);
+  const last = spawn(process.execPath, ['-e', ENDING, new URL('instance-lock.ts', import.meta.url).href, folder]);
   const ended = once(last, 'exit');
   await once(last.stdout, 'data');
   expect(await takeInstanceLock(folder, ['link', 'ログイン'], () => true)).toBe(true);

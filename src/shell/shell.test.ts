@@ -223,7 +223,9 @@ test('a server that dies leaves a note and the window; the quit then waits for n
   process.kill(await ask('/'), 'SIGKILL');
   await vi.waitFor(() => expect(existsSync(file('last-crash.json'))).toBe(true));
   const note = JSON.parse(readFileSync(file('last-crash.json'), 'utf8'));
-  expect(note).toEqual({ at: expect.stringMatching(/^\d{4}-.*Z$/), code: null, signal: 'SIGKILL' });
+  // Windows knows no signals, only that somebody has ended it.
+  const end = process.platform === 'win32' ? { code: 1, signal: null } : { code: null, signal: 'SIGKILL' };
+  expect(note).toEqual({ at: expect.stringMatching(/^\d{4}-.*Z$/), ...end });
   expect(exit).not.toHaveBeenCalled();
 
   const kill = vi.spyOn(process, 'kill');

@@ -188,15 +188,18 @@ test('settings are text, and a credential whose key is lost reads as never store
 
   db.setSetting('switchbot_secret', 'very-secret');
   expect(open().getSetting('switchbot_secret')).toBe('very-secret');
-  rmSync(join(folder, 'secret.key'));
-  expect(open().getSetting('switchbot_secret')).toBeNull();
+  // On Windows the key is the user's own, which nobody can lose.
+  if (process.platform !== 'win32') {
+    rmSync(join(folder, 'secret.key'));
+    expect(open().getSetting('switchbot_secret')).toBeNull();
+  }
   db.setSetting('switchbot_secret', '');
   expect(db.getSetting('switchbot_secret')).toBe('');
 });
 
 test('servers that start on one folder at the same moment all open it, and no write is lost', async () => {
   const db = open();
-  const module = join(import.meta.dirname, 'index.ts');
+  const module = new URL('index.ts', import.meta.url).href;
   const config = { USER_DATA: folder, MEMBER_SITE_URL: SITE };
   const startAt = Date.now() + 1000;
   const run = (name: string) => {

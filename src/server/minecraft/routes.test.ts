@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import express from 'express';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryDatabase } from '../../../test/database.ts';
@@ -108,7 +109,7 @@ test('a request names its set by a number above 0', async () => {
   }
   expect(pool.getManager).not.toHaveBeenCalled();
   expect(await ask('mc-server/info?setId=abc')).toEqual([200, ['all']]);
-  const never = { status: 'stopped', phase: null, serverDir: '/data/servers/7', serverKey: 'set-7' };
+  const never = { status: 'stopped', phase: null, serverDir: join('/data', 'servers', '7'), serverKey: 'set-7' };
   expect(await ask('mc-server/info?setId=7th')).toEqual([200, { setId: 7, ...never, version: null, jarExists: false }]);
   expect(pool.getManager).not.toHaveBeenCalled();
 });

@@ -24,6 +24,8 @@ const abruptSystem = {
   killTree: async (pid: number) => process.kill(pid, 'SIGKILL'),
 };
 
+const isWindows = process.platform === 'win32';
+
 let userData: string;
 let host: string;
 /** Everything that the pool has told, in words. */
@@ -305,7 +307,8 @@ test('a taken port brings one restart, unless somebody decides otherwise', async
   await says('1! ポートの競合でサーバーを起動できませんでした。');
 }, 60_000);
 
-test('a server that outlived the program is ended, and nothing else is', async () => {
+// On Windows `practiceJava` lets nobody ask for a port's owner.
+test.skipIf(isWindows)('a server that outlived the program is ended, and nothing else is', async () => {
   const system = procSystem(host);
   const folder = makeServer(1);
   const lost = createPool(system);

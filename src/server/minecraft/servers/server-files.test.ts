@@ -199,7 +199,9 @@ test('a set gets its first world again', async () => {
 });
 
 test('no character of a path means anything', async () => {
-  const { id, archive } = otherWorld(`it's $(a) "b";[c]%d%.ZIP`);
+  // On Windows no name has a quote.
+  const quoted = process.platform === 'win32' ? 'b' : '"b"';
+  const { id, archive } = otherWorld(`it's $(a) ${quoted};[c]%d%.ZIP`);
   await importWorld(serverDir, archive, log, signal);
   expect(readWorld(world)?.id).toBe(id);
   expect(lines).toEqual([`✅ ZIPからワールドをインポートしました: ${archive}`]);
