@@ -18,12 +18,16 @@ import { NO_GAME, type StepRun } from './steps.ts';
 
 /** Finds the rules that answer a trigger, and starts them. */
 export interface Execute {
-  /** Returns once every matching rule is started or scheduled; nothing waits for a run. */
+  /**
+   * Returns once every matching rule is started or scheduled; nothing waits for a run. `matched`: what
+   * `getMatchingActions` has just given for the same arguments, so that it isn't looked up twice.
+   */
   executeActionsForTrigger(
     username: string,
     triggerType: string,
     data: TriggerData,
     setIdOverride?: number | null,
+    matched?: readonly Action[],
   ): void;
   /** The same rules for the same arguments, in the set's order; nothing runs. */
   getMatchingActions(username: string, triggerType: string, data: TriggerData, setIdOverride?: number | null): Action[];
@@ -120,7 +124,7 @@ export function createExecute(
   };
 
   const execute: Execute = {
-    executeActionsForTrigger(username, triggerType, data, setIdOverride) {
+    executeActionsForTrigger(username, triggerType, data, setIdOverride, matched) {
       const setId = setFor(username, setIdOverride);
       if (setId === null || !services.db.getUser(username)) return;
       const playerName = services.player.getResolved();
@@ -129,7 +133,7 @@ export function createExecute(
       const only = data.__onlyActionId;
       const actions =
         only == null
-          ? select(setId, triggerType, data)
+          ? (matched ?? select(setId, triggerType, data))
           : services.db.getActionsForSet(setId).filter(({ id, enabled }) => enabled && String(id) === String(only));
       for (const action of actions) {
         if (only == null) {

@@ -55,14 +55,14 @@ export function runRules(
   data: TriggerData,
   what: string,
 ): readonly Action[] {
-  let matched: readonly Action[] = [];
+  let matched: readonly Action[] | undefined;
   const log = failureLog(services, trigger);
   guard(log, 'trigger', () => {
     matched = services.execute.getMatchingActions(username, trigger, data);
     services.log[matched.length > 0 ? 'log' : 'debug']('trigger', `${what} → マッチ${matched.length}件`);
   });
-  guard(log, 'trigger', () => services.execute.executeActionsForTrigger(username, trigger, data));
-  return matched;
+  guard(log, 'trigger', () => services.execute.executeActionsForTrigger(username, trigger, data, null, matched));
+  return matched ?? [];
 }
 
 /** For the guard around what makes an event worth its money: the line says which event lost its rules. */
