@@ -145,6 +145,11 @@ export function failureText({ status, message }: Pick<Answer<unknown>, 'status' 
   return message || (status ? text : `${text}（通信エラー）`);
 }
 
+/** Why a new order couldn't be saved, for brackets. The page shows it until it is opened again. */
+export function orderProblem({ status }: Pick<Answer<unknown>, 'status'>): string {
+  return status ? '開き直すと元の順番に戻ります' : '通信エラー';
+}
+
 /** The reason alone, for brackets and after a colon. `data`: of routes that say it in their `error`; others have codes there. */
 export function reasonOf(
   { status, message, data }: Pick<Failure, 'status'> & Partial<Omit<Failure, 'ok'>>,

@@ -1,6 +1,6 @@
 import type { WebFlag } from '../../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../../saving/newest-write.ts';
-import { type Answer, ask, failureText } from '../../saving/request.ts';
+import { type Answer, ask, failureText, orderProblem } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { flagList, loadFlags } from './flag-list.ts';
 
@@ -57,8 +57,7 @@ export async function arrangeFlags(flags: readonly WebFlag[]): Promise<void> {
   const ids = flags.map(({ id }) => id);
   const answer = await saveOrder(ONE_LIST, ids);
   if (!answer || answer.ok) return;
-  const why = answer.status ? '開き直すと元の順番に戻ります' : '通信エラー';
-  pcToast(`フラグの並べ替えを保存できませんでした（${why}）`);
+  pcToast(`フラグの並べ替えを保存できませんでした（${orderProblem(answer)}）`);
 }
 
 function shown(): readonly WebFlag[] {

@@ -1,6 +1,6 @@
 import type { WebRoulette } from '../../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../../saving/newest-write.ts';
-import { ask, failureText } from '../../saving/request.ts';
+import { ask, failureText, orderProblem } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { changeRoulettes, giftIn, loadRoulettes, rouletteList } from './roulette-list.ts';
 import { forgetEditing } from './tag-editing.ts';
@@ -32,8 +32,7 @@ export async function arrangeRoulettes(arranged: readonly WebRoulette[]): Promis
   const ids = arranged.map(({ id }) => id);
   const answer = await saveOrder(setId, ids);
   if (!answer || answer.ok) return;
-  const why = answer.status ? '開き直すと元の順番に戻ります' : '通信エラー';
-  pcToast(`ルーレットの並べ替えを保存できませんでした（${why}）`);
+  pcToast(`ルーレットの並べ替えを保存できませんでした（${orderProblem(answer)}）`);
 }
 
 export async function doDeleteRoulette({ id, name }: WebRoulette): Promise<void> {

@@ -1,6 +1,6 @@
 import type { WebAction } from '../../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../../saving/newest-write.ts';
-import { ask } from '../../saving/request.ts';
+import { ask, orderProblem } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { knownGifts } from '../gifts/index.ts';
 import { acSorted, type PriceOrder, sameOrder } from './order.ts';
@@ -32,8 +32,7 @@ export async function persistOrder(setId: number): Promise<void> {
     if (actionsSetId.value === setId && String(shownIds()) !== String(ids)) await loadActions();
     return;
   }
-  const why = answer.status ? '開き直すと元の順番に戻ります' : '通信エラー';
-  pcToast(`並べ替えを保存できませんでした（${why}）`);
+  pcToast(`並べ替えを保存できませんでした（${orderProblem(answer)}）`);
 }
 
 function shownIds(): number[] {

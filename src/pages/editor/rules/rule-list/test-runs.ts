@@ -1,29 +1,14 @@
-import { signal } from '@preact/signals';
 import { type Answer, ask, failureText } from '../../saving/request.ts';
+import { createTrialRuns } from '../../saving/trial-runs.ts';
 import { pcToast } from '../../ui/index.ts';
 
-/** Time to turn to the game, where the effect is to be seen. */
-const RUN_AFTER_MS = 2000;
-
+const runs = createTrialRuns<number>();
 /** How many runs of a rule wait, by its id. */
-export const waitingRuns = signal<ReadonlyMap<number, number>>(new Map());
+export const { waiting: waitingRuns } = runs;
 
-/**
- * Each press is a run of its own. It can't be taken back, also when another set is opened. `run`: how a page that isn't
- * the editor runs a rule.
- */
+/** Also when another set is opened meanwhile. `run`: how a page that isn't the editor runs a rule. */
 export function toggleExec(id: number, run: (id: number) => unknown = runByRoute): void {
-  count(id, 1);
-  setTimeout(() => {
-    void run(id);
-    count(id, -1);
-  }, RUN_AFTER_MS);
-}
-
-function count(id: number, more: number) {
-  const runs = (waitingRuns.value.get(id) ?? 0) + more;
-  const others = [...waitingRuns.value].filter(([other]) => other !== id);
-  waitingRuns.value = new Map(runs > 0 ? [...others, [id, runs]] : others);
+  runs.runSoon(id, () => run(id));
 }
 
 async function runByRoute(id: number) {
