@@ -1,3 +1,4 @@
+import type { VNode } from 'preact';
 import type { GameTrigger } from '../../../../../rules/editor/browser-games.ts';
 import { chooseGift, findGift, giftPrice, knownGifts } from '../../../rules/gifts/index.ts';
 import { Icon, Segments } from '../../../ui/index.ts';
@@ -5,7 +6,7 @@ import { CausePicture } from '../rule-row.tsx';
 import { CAUSES } from '../triggers.ts';
 import type { RuleEditing } from './editing.ts';
 import { NumberText } from './number-text.tsx';
-import { causesOf, giftTrigger, newTrigger } from './rule-draft.ts';
+import { causesOf, giftTrigger } from './rule-draft.ts';
 
 /** What viewers do. */
 export function Cause({ editing: { declaration, draft, change } }: { editing: RuleEditing }) {
@@ -17,7 +18,7 @@ export function Cause({ editing: { declaration, draft, change } }: { editing: Ru
         label="何が来たら"
         value={trigger.type}
         options={causesOf(declaration).map((cause) => ({ value: cause, ...CAUSES[cause] }))}
-        onChange={(cause) => cause !== trigger.type && change({ trigger: newTrigger(cause) })}
+        onChange={(cause) => cause !== trigger.type && change({ trigger: CAUSES[cause].first })}
       />
       <Fields trigger={trigger} onChange={(changed) => change({ trigger: changed })} />
     </section>
@@ -29,7 +30,7 @@ interface FieldsProps<Trigger> {
   onChange(trigger: GameTrigger): unknown;
 }
 
-function Fields({ trigger, onChange }: FieldsProps<GameTrigger>) {
+function Fields({ trigger, onChange }: FieldsProps<GameTrigger>): VNode {
   switch (trigger.type) {
     case 'gift':
       return <Gift trigger={trigger} onChange={onChange} />;

@@ -4,7 +4,8 @@ import { effectOf, ownPicture } from '../effects.ts';
 import type { PhoneGame } from '../phone-game.ts';
 import { type PhoneRule, storedForm } from '../rule-changes.ts';
 import { newRuleKey } from '../set-rules.ts';
-import { newRule, newTrigger, withinBounds } from './rule-draft.ts';
+import { CAUSES } from '../triggers.ts';
+import { newRule, withinBounds } from './rule-draft.ts';
 
 /** One opening of the sheet. The list knows nothing of the draft until it is saved. */
 export interface RuleEditing {
@@ -69,7 +70,7 @@ function openForm(rule: PhoneRule, declaration: GameDeclaration): StoredRule {
   const { trigger, params, ...stored } = storedForm(rule);
   return {
     ...stored,
-    trigger: trigger ?? newTrigger('gift'),
+    trigger: trigger ?? CAUSES.gift.first,
     ...(params && { params: withinBounds(params, effectOf(declaration, rule.effect)) }),
   };
 }

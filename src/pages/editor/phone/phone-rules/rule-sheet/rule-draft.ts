@@ -9,20 +9,7 @@ import type { PickerGift } from '../../../../../rules/editor/rules.ts';
 import { clamp, numberOr } from '../../../../../rules/values.ts';
 import { sidesOf } from '../../../sets/game-settings/index.ts';
 import { parseNumber } from '../../../ui/index.ts';
-import { type Cause, isCause } from '../triggers.ts';
-
-export function newTrigger(cause: Cause): GameTrigger {
-  switch (cause) {
-    case 'gift':
-      return { type: 'gift', giftMode: 'specific', giftName: '', giftId: null, giftIds: [] };
-    case 'coin':
-      return { type: 'coin', coinMode: 'unit_range', min: 100, max: null };
-    case 'like':
-      return { type: 'like', every: 100 };
-    case 'follow':
-      return { type: 'follow', every: 1 };
-  }
-}
+import { CAUSES, type Cause, isCause } from '../triggers.ts';
 
 /** What viewers can do in this game. */
 export function causesOf({ triggers = ['gift'] }: GameDeclaration): readonly Cause[] {
@@ -34,7 +21,7 @@ export function newRule(declaration: GameDeclaration): StoredRule {
   const { effects = [] } = declaration;
   const [helping] = sidesOf(declaration);
   const effect = effects.find(({ kind }) => kind === helping?.k) ?? effects[0];
-  return { trigger: newTrigger(causesOf(declaration)[0] ?? 'gift'), effect: effect?.k ?? '' };
+  return { trigger: CAUSES[causesOf(declaration)[0] ?? 'gift'].first, effect: effect?.k ?? '' };
 }
 
 /** With all that the game needs to know it, and to show it without a gift list of its own. */
