@@ -9,6 +9,7 @@ test.each([
   [`Exception in thread "ServerMain" ${REASON}`, 25],
   ['Minecraft 1.18 requires running the server with Java 17 or above. Download Java 17 (or above) from', 17],
   ['Unsupported Java detected (61.0). This version of Minecraft requires at least Java 21. Check your', 21],
+  ['The specified size exceeds the maximum representable size.', 25],
   // A plugin's trouble, not the game's.
   [`org.bukkit.plugin.InvalidPluginException: ${REASON}`, null],
   [`Caused by: ${REASON}`, null],
