@@ -1,4 +1,5 @@
 /** A project of the real world: from the member site's tab to the gift that switches something on in the streamer's room. */
+import type { Route } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { createPracticeSwitchbot } from '../../practice/room/switchbot.ts';
 import { give } from '../../practice/tiktok-messages.ts';
@@ -39,11 +40,21 @@ test('the checklist names what is missing until a gift switches the blower on fo
   await page.keyboard.press('Escape');
 
   await press('説明を見る');
-  await page.getByLabel('ブロワーにするプラグ：').selectOption({ label: 'ブロワー（Plug Mini (JP)）' });
+  const plugs = page.getByLabel('ブロワーにするプラグ：');
+  // A set for another plug is made, and nobody hears of it.
+  const loseAnswer = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await page.route('**/api/web/real/new-set', loseAnswer, { times: 1 });
+  await plugs.selectOption({ label: '扇風機（Plug Mini (JP)）' });
+  await create();
+  await page.getByRole('dialog').getByRole('alert').waitFor();
+  await plugs.selectOption({ label: 'ブロワー（Plug Mini (JP)）' });
   await create();
   await expect.poll(beside).toContain('3 / 3');
   await goBack();
-  await expect.poll(setNames).toEqual([TOWER, TOWER, TOWER, '風船を落とすな', 'Drummick']);
+  await expect.poll(setNames).toEqual([TOWER, TOWER, TOWER, TOWER, '風船を落とすな', 'Drummick']);
   expect(await tab()).toBe('リアル');
   await press('ゲーム');
   await expect.poll(setNames).toContain('雑談と罰ゲーム');

@@ -34,7 +34,9 @@ const STORED = 'qvr-new-sets';
 type Sents = Readonly<Record<string, Sent<null, NewSet>>>;
 
 export async function makeSet({ key, path, body = {}, isLike }: SetWish): Promise<Answer<NewSet>> {
-  const known = sets.peek() ? null : await readSets();
+  // The list on the page may lack what another wish has made, whose answer got lost: that is no set of this one.
+  const isListOld = Object.keys(sents()).some((other) => other !== key);
+  const known = sets.peek() && !isListOld ? null : await readSets();
   if (known && !known.ok) return known;
   const make = makeOnce<null, NewSet>(
     {
@@ -63,7 +65,7 @@ export async function makeSet({ key, path, body = {}, isLike }: SetWish): Promis
         return { ...answer, data: found.map(({ id, name }) => ({ id, name, ...WHOLE, isFound: true })) };
       },
       update: async (made) => ({ ok: true, status: 200, data: made, message: '' }),
-      known: () => sets.peek() ?? known?.data ?? [],
+      known: () => known?.data ?? sets.peek() ?? [],
     },
     {
       read: () => sents()[key] ?? null,

@@ -16,11 +16,12 @@ export async function makeProjectSet(
   onMade: () => unknown,
 ): Promise<string> {
   if (creation.peek()) return '';
+  const deviceId = plug?.deviceId ?? '';
   creation.value = { key: `real:${id}`, choice: id, isInWindow: true };
   const answer = await makeSet({
-    key: `real ${id}`,
+    key: `real ${id} ${deviceId}`,
     path: '/api/web/real/new-set',
-    body: { project: id, deviceId: plug?.deviceId ?? '', deviceType: plug?.deviceType ?? '' },
+    body: { project: id, deviceId, deviceType: plug?.deviceType ?? '' },
     isLike: ({ categoryName }) => categoryName === name,
   });
   creation.value = null;

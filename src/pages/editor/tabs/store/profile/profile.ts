@@ -8,7 +8,7 @@ import { pcToast } from '../../../ui/index.ts';
 import { openStore, showView, view } from '../place.ts';
 import { askStore } from '../request.ts';
 import { PROFILE } from '../shapes.ts';
-import { changeMine, mine, readMine } from '../store-list.ts';
+import { changeMine, mine, mineState, readMine } from '../store-list.ts';
 
 type Origin = 'list' | 'sell' | 'partner';
 type ProfileField = 'name' | 'bio' | 'invoiceNo' | LinkSite;
@@ -101,6 +101,10 @@ export async function saveProfile(): Promise<void> {
 
 /** Gives what went wrong. */
 async function saveTexts(): Promise<string> {
+  // The site takes the whole profile, and another tab may have changed the rest of it.
+  await readMine();
+  const state = mineState.peek();
+  if (state.is === 'failed') return reasonOf(state);
   const sent = profileTexts();
   const { name, bio, invoiceNo, x, tiktok, youtube, twitch, kick } = sent;
   const links = [x, tiktok, youtube, twitch, kick].map((link) => link.trim()).filter(Boolean);
