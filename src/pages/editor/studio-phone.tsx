@@ -1,5 +1,6 @@
 import { render } from 'preact';
 import { loadProfile } from './account/index.ts';
+import { boot } from './boot.ts';
 import { startRoblox } from './devices/roblox/index.ts';
 import { DisconnectBanner, showWhatFits, soundDrops } from './live/connection/index.ts';
 import { followSiteLive } from './live/connection/site/index.ts';
@@ -16,6 +17,7 @@ import {
   startPhoneFrame,
   startPhoneGuide,
 } from './phone/phone-page/index.ts';
+import { saveWhatIsLeft } from './phone/phone-rules/index.ts';
 import { followLine } from './saving/line.ts';
 import { saveOnLeaving } from './saving/save-gate.ts';
 import { GameWindows, gpLoad } from './sets/games/index.ts';
@@ -29,6 +31,7 @@ import { Questions, Toast } from './ui/index.ts';
 /** In this order. One that fails costs what it brings, and not the page. */
 const steps = {
   followLine,
+  saveWhatIsLeft: () => saveWhatIsLeft(boot.STUDIO_ME?.email ?? ''),
   startGuests,
   startSpeech,
   startSiteSpeech,

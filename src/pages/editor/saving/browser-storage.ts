@@ -19,6 +19,15 @@ export function remembered(key: string): string | null {
   }
 }
 
+/** Of all that is kept, what begins so. */
+export function rememberedNames(beginning: string): readonly string[] {
+  try {
+    return Object.keys(localStorage).filter((key) => key.startsWith(beginning));
+  } catch {
+    return [];
+  }
+}
+
 /** What was kept as JSON. Anything but a list reads as an empty one. */
 export function rememberedList(key: string): readonly unknown[] {
   try {

@@ -31,6 +31,8 @@ export interface RequestOptions {
   keepalive?: boolean;
   /** An answer that the browser has kept is of no use. */
   isFresh?: boolean;
+  /** What comes after it says all that it says, and must not arrive before it. */
+  breakOff?: AbortSignal;
 }
 
 const LOGIN_IS_OLD = 'ログイン情報が古くなっています。アプリでログインし直してください。';
@@ -61,6 +63,11 @@ export function hasNoAnswer(status: number): boolean {
   return status === 0 || status >= 500;
 }
 
+/** For good: the same is refused at any other time. Not so when somebody has to sign in first, or to wait. */
+export function isRefused(status: number): boolean {
+  return status >= 400 && status < 500 && ![401, 408, 429].includes(status);
+}
+
 let showSignIn = (): unknown => location.reload();
 
 /** For pages whose own address doesn't show how to sign in. */
@@ -85,7 +92,7 @@ export async function ask<Data = Fields>(
 async function send<Data>(
   method: string,
   path: string,
-  { body, limitMs = LIMIT_MS, keepalive = false, isFresh = false }: RequestOptions,
+  { body, limitMs = LIMIT_MS, keepalive = false, isFresh = false, breakOff }: RequestOptions,
 ): Promise<Answer<Data>> {
   const isRaw = body instanceof Blob || body instanceof FormData;
   const sent = isRaw ? body : JSON.stringify(body);
@@ -99,7 +106,7 @@ async function send<Data>(
       ...(isFresh && { cache: 'no-store' }),
       headers: { Accept: 'application/json', ...(body && !isRaw && { 'Content-Type': 'application/json' }) },
       ...(sent && { body: sent }),
-      signal: AbortSignal.timeout(limitMs),
+      signal: firstOf(AbortSignal.timeout(limitMs), breakOff),
     });
     const { ok, status } = response;
     // Perhaps in another window: the page's own address now shows how to sign in.
@@ -116,6 +123,14 @@ async function send<Data>(
   } finally {
     if (outlives) outliving -= size;
   }
+}
+
+/** `AbortSignal.any`, which older phones don't have. */
+function firstOf(limit: AbortSignal, breakOff?: AbortSignal): AbortSignal {
+  if (!breakOff) return limit;
+  const ending = new AbortController();
+  for (const signal of [limit, breakOff]) signal.addEventListener('abort', () => ending.abort());
+  return ending.signal;
 }
 
 /** The part of an answer that a store holds. A failure says why, in words for the streamer. */

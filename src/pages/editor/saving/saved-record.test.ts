@@ -50,6 +50,44 @@ test('a burst is one save and one step, and the server has the last word on what
   expect(record.undo()).toBeNull();
 });
 
+test('what an ended page has left goes out from the next one, but for what others have changed since', async () => {
+  let stored: Look = { width: 320, title: 'old', lines: 3 };
+  const saves: Look[] = [];
+  let kept = 'null';
+  const openPage = async () => {
+    const record = createSavedRecord<Look>({
+      pauseMs: PAUSE_MS,
+      read: async () => success(stored),
+      async save(value) {
+        saves.push(value);
+        stored = value;
+        return success(value);
+      },
+      unsaved: {
+        keep(work) {
+          kept = JSON.stringify(work);
+        },
+        isKept: () => kept !== 'null',
+        isTaken: () => false,
+        takeLeft: () => [JSON.parse(kept) ?? []],
+      },
+    });
+    await record.read();
+    return record;
+  };
+  const ended = await openPage();
+  ended.change({ width: 400, title: 'from the phone' });
+  ended.leave();
+  vi.clearAllTimers();
+  expect(saves).toEqual([]);
+
+  stored = { width: 320, title: 'from the computer', lines: 5 };
+  await openPage();
+  await vi.advanceTimersByTimeAsync(PAUSE_MS);
+  expect(saves).toEqual([{ width: 400, title: 'from the computer', lines: 5 }]);
+  expect(kept).toBe('null');
+});
+
 const SEEDS = Array.from({ length: 20 }, (_, index) => index + 1);
 
 /**

@@ -1,8 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { registerSave } from '../../saving/save-gate.ts';
 import type { SavingState } from '../../saving/saved-record.ts';
+import { createUnsaved, keepUnsavedOf, namesOfLeft } from '../../saving/unsaved.ts';
 import { createGameSettings, type GameSettings, settingsAddress } from '../../sets/game-settings/index.ts';
-import { frUrl, isFramed, openGame, openRoom, realAddress, type WebGame } from '../../sets/games/index.ts';
+import { findWebGame, frUrl, isFramed, openGame, openRoom, realAddress, type WebGame } from '../../sets/games/index.ts';
 import { createOwnRules, fillPictures } from './own-rules.ts';
 import { createSetRules, type GameRules } from './set-rules.ts';
 
@@ -17,7 +18,7 @@ export interface PhoneGame extends GameSettings {
 
 export type PhoneSet = Readonly<{ id: number; name: string }>;
 
-const known = new Map<string, PhoneGame>();
+const known = new Map<string, Omit<PhoneGame, 'set'>>();
 
 const opened = signal<PhoneGame | null>(null);
 export const phoneGame: ReadonlySignal<PhoneGame | null> = opened;
@@ -26,13 +27,27 @@ let goBack: (() => unknown) | undefined;
 
 /** `onClose`: where the streamer came from, when it wasn't the list. */
 export function openPhoneGame(game: WebGame, set: PhoneSet | null, onClose?: () => unknown): void {
-  const address = settingsAddress(game, set?.id ?? null);
-  const own = { ...(known.get(address) ?? createPhoneGame(game, address, set !== null)), set };
-  known.set(address, own);
+  const own = { ...gameIn(game, set?.id ?? null), set };
   opened.value = own;
   goBack = onClose;
   const reading = own.record.read();
   if (!set) void reading.then((isRead) => void (isRead && fillPictures(own)));
+}
+
+/**
+ * An earlier page may have been ended before the site had all that was changed there. It goes out now, laid over what the
+ * site has. `account`: whoever is signed in.
+ */
+export function saveWhatIsLeft(account: string): void {
+  keepUnsavedOf(account);
+  for (const name of namesOfLeft()) {
+    const [id, set] = name.split(' ');
+    const game = findWebGame(id);
+    if (!game) continue;
+    const { record, rules } = gameIn(game, set ? Number(set) : null);
+    void record.read();
+    void rules.flush();
+  }
 }
 
 export function closePhoneGame(): void {
@@ -54,14 +69,24 @@ export function playPhoneGame({ game, set, record }: PhoneGame): void {
   openGame(hasFrame ? frUrl(game, set.id) : realAddress(game.path));
 }
 
-function createPhoneGame(game: WebGame, address: string, isOfSet: boolean): Omit<PhoneGame, 'set'> {
-  if (!isOfSet) {
-    const settings = createGameSettings(game, address);
+/** The same as long as the page lives. */
+function gameIn(game: WebGame, setId: number | null): Omit<PhoneGame, 'set'> {
+  const address = settingsAddress(game, setId);
+  const own = known.get(address) ?? createPhoneGame(game, address, setId);
+  known.set(address, own);
+  return own;
+}
+
+function createPhoneGame(game: WebGame, address: string, setId: number | null): Omit<PhoneGame, 'set'> {
+  const name = `${game.id} ${setId ?? ''}`;
+  const unsaved = createUnsaved(name);
+  if (setId === null) {
+    const settings = createGameSettings(game, address, { unsaved });
     return { ...settings, rules: createOwnRules(settings), state: settings.record.state };
   }
-  const rules = createSetRules(address);
+  const rules = createSetRules(address, createUnsaved(`${name} rules`));
   registerSave(rules.flush, rules.leave);
-  const settings = createGameSettings(game, address, rules.awaitNews);
+  const settings = createGameSettings(game, address, { awaitRules: rules.awaitNews, unsaved });
   return { ...settings, rules, state: computed(() => both(settings.record.state.value, rules.state.value)) };
 }
 

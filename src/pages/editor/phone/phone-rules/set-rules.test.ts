@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { StoredRule } from '../../../../rules/editor/browser-games.ts';
+import { createUnsaved } from '../../saving/unsaved.ts';
 import { createSetRules, newRuleKey } from './set-rules.ts';
 
 const rule = (effect: string, more: Partial<StoredRule> = {}): StoredRule => ({
@@ -45,7 +46,7 @@ const answer = (data: object) =>
 const effects = () => rows.map(({ effect }) => effect).join();
 
 async function opened() {
-  const rules = createSetRules('/api/web/games/quillhop/set/5');
+  const rules = createSetRules('/api/web/games/quillhop/set/5', createUnsaved('quillhop 5 rules'));
   rules.awaitNews()(structuredClone(rows));
   return rules;
 }

@@ -5,6 +5,7 @@ import { asRecord } from '../../../../rules/values.ts';
 import { type Answer, ask, reasonOf } from '../../saving/request.ts';
 import { registerSave } from '../../saving/save-gate.ts';
 import { createSavedRecord, type SavedRecord } from '../../saving/saved-record.ts';
+import type { Unsaved } from '../../saving/unsaved.ts';
 import { DECLARATION, declarationAddress, GAME_RULE, type WebGame } from '../games/index.ts';
 import { type GiftListScript, loadGiftList } from './gift-list-script.ts';
 import { valuesOf, withListSettings } from './values.ts';
@@ -46,11 +47,14 @@ export function settingsAddress({ id }: Pick<WebGame, 'id'>, setId: number | nul
   return `/api/web/games/${encodeURIComponent(id)}${setId === null ? '' : `/set/${setId}`}`;
 }
 
-/** `awaitRules`: for who changes the rules too, which come with the settings. It is asked before each read. */
+/**
+ * `awaitRules`: for who changes the rules too, which come with the settings. It is asked before each read.
+ * `unsaved`: keeps what was changed until the site has it.
+ */
 export function createGameSettings(
   game: WebGame,
   address: string,
-  awaitRules?: () => (stored: unknown) => void,
+  { awaitRules, unsaved }: { awaitRules?: () => (stored: unknown) => void; unsaved?: Unsaved } = {},
 ): GameSettings {
   const shown = signal<Shown>({ stored: null, declaration: null, rules: [], giftList: null, problem: '' });
 
@@ -67,7 +71,7 @@ export function createGameSettings(
     const failed = [answer, declared].find(({ ok }) => !ok);
     const problem = failed ? reasonOf({ status: failed.status }) : '';
     if (problem) console.warn(`[webgame] ギフト一覧の設定を読めませんでした: ${problem}`);
-    if (failed && isQuiet) return { ...failed, ok: false, data: {} };
+    if (failed && isQuiet) return { ...failed, ok: false, data: {}, message: whyUnsaved(failed) };
     if (!answer.ok) {
       shown.value = { ...shown.peek(), problem };
       return answer;
@@ -81,13 +85,22 @@ export function createGameSettings(
     return { ...answer, data: valuesOf(stored, declaration) };
   }
 
-  async function save(values: GameValues, { keepalive }: { keepalive: boolean }): Promise<Answer<GameValues>> {
-    const answer = await ask('PUT', address, { body: { settings: values }, keepalive });
+  let ending = new AbortController();
+  async function save(values: GameValues, { keepalive: isLast }: { keepalive: boolean }): Promise<Answer<GameValues>> {
+    if (isLast) ending.abort();
+    ending = new AbortController();
+    // A phone may end the page at any time.
+    const options = { keepalive: true, breakOff: ending.signal };
+    const answer = await ask('PUT', address, { body: { settings: values }, ...options });
     if (answer.ok) return { ...answer, data: values };
-    return { ...answer, message: `保存できませんでした（${answer.status || '通信エラー'}）` };
+    return { ...answer, message: whyUnsaved(answer) };
   }
 
-  const record = createSavedRecord<GameValues>({ read, save, pauseMs: SAVE_PAUSE_MS });
+  const record = createSavedRecord<GameValues>({ read, save, pauseMs: SAVE_PAUSE_MS, ...(unsaved && { unsaved }) });
   registerSave(record.flush, record.leave);
   return { game, record, shown };
+}
+
+function whyUnsaved({ status }: Pick<Answer<unknown>, 'status'>): string {
+  return `保存できませんでした（${status || '通信エラー'}）`;
 }
