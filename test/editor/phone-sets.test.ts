@@ -130,3 +130,58 @@ test('a phone is turned with a sheet open, and shows then what else can be done 
   const rows = phone.practice.data.rows('actions').filter(({ name }) => String(name).includes('よこ向き'));
   expect(rows).toMatchObject([{ name: 'よこ向き', sort_order: 2 }]);
 });
+
+test('a phone that is put away and ended loses nothing, and takes back nothing that the computer did meanwhile', async () => {
+  const { page, tap, onGame } = await openPhone();
+  await onGame('Quillhop', '新しく作る');
+  await page.locator('.phone-rule').first().waitFor();
+  const { data } = phone.practice;
+  const stored = () => {
+    const { id } = data.rows('sets').findLast(({ name }) => String(name).startsWith('Quillhop')) ?? expect.fail();
+    return data.rows('actions').filter(({ set_id }) => set_id === id);
+  };
+  const names = () => stored().map(({ name }) => name);
+  const [edited, deleted] = stored();
+
+  await tap('ルールを追加');
+  await page.getByRole('textbox', { name: /^表示名/ }).fill('スマホから');
+  data.save('actions', { id: edited?.id, name: 'パソコンで直した' });
+  data.remove('actions', { id: deleted?.id });
+  data.save('actions', { ...edited, id: data.newId('actions'), name: 'パソコンで足した' });
+  // The line is slow: the phone is out of sight before it has the newest list.
+  await page.route(/\/set\/\d+$/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await route.continue();
+  });
+  // The site gets the list, and the phone never hears of it.
+  const isLost = page.waitForEvent('requestfailed');
+  await page.route('**/set/*/rules', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await tap('追加する');
+  await inPage(page, 'Object.defineProperty(document, "hidden", { value: true })');
+  await inPage(page, 'document.dispatchEvent(new Event("visibilitychange"))');
+  await isLost;
+  const there = names();
+  expect(there).toEqual(expect.arrayContaining(['スマホから', 'パソコンで直した', 'パソコンで足した']));
+  expect(there).not.toContain(deleted?.name);
+
+  // One more that doesn't even leave the phone.
+  await page.route('**/api/web/games/**', (route) => route.abort());
+  await tap('ルールを追加');
+  await page.getByRole('textbox', { name: /^表示名/ }).fill('まだスマホだけ');
+  await tap('追加する');
+  const ended = page.waitForEvent('crash');
+  const browser = await page.context().newCDPSession(page);
+  void browser.send('Page.crash').catch(() => {});
+  await ended;
+  const own = stored().find(({ name }) => name === 'スマホから');
+  data.save('actions', { id: own?.id, trigger_json: { type: 'follow', data: { count: 3 } } });
+
+  const next = await page.context().newPage();
+  await next.goto(`${phone.practice.url}/m`);
+  await expect.poll(names).toContain('まだスマホだけ');
+  expect(names().sort()).toEqual([...there, 'まだスマホだけ'].sort());
+  expect(stored().find(({ id }) => id === own?.id)?.trigger_json).toMatchObject({ type: 'follow' });
+});
