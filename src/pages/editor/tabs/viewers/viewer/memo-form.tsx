@@ -1,4 +1,4 @@
-import { Button, Select, TextField } from '../../../ui/index.ts';
+import { Button, JA_VIEWER, pageTag, Select, TextField } from '../../../ui/index.ts';
 import type { MemoDraft } from './memo.ts';
 import { type OpenedViewer, saveMemo } from './opened-viewer.ts';
 
@@ -12,6 +12,21 @@ const numbersTo = (last: number) => [
 const MONTHS = numbersTo(12);
 const DAYS = numbersTo(31);
 
+/** Elsewhere the day may come first, so numbers alone would be mixed up. */
+function namedMonths() {
+  const names = new Intl.DateTimeFormat(pageTag(), { month: 'long' });
+  return MONTHS.map(({ value, label }, month) => ({
+    value,
+    label: value ? names.format(new Date(2000, month - 1)) : label,
+    isName: true,
+  }));
+}
+
+function isDayFirst(): boolean {
+  const parts = new Intl.DateTimeFormat(pageTag(), { month: 'long', day: 'numeric' }).formatToParts();
+  return parts.find(({ type }) => type !== 'literal')?.type === 'day';
+}
+
 /** What the streamer wants to remember of somebody. */
 export function MemoForm({ viewer }: { viewer: OpenedViewer }) {
   const { value: memo } = viewer.memo;
@@ -19,6 +34,9 @@ export function MemoForm({ viewer }: { viewer: OpenedViewer }) {
   const set = (name: keyof MemoDraft) => (text: string) => {
     if (viewer.memo.value) viewer.memo.value = { ...viewer.memo.value, [name]: text };
   };
+  const months = JA_VIEWER() ? MONTHS : namedMonths();
+  const month = <Select key="month" bare label="誕生月" value={memo.month} options={months} onChange={set('month')} />;
+  const day = <Select key="day" bare label="誕生日" value={memo.day} options={DAYS} onChange={set('day')} />;
   return (
     <section class="vw-memo">
       <h3 class="vw-title">メモ</h3>
@@ -32,8 +50,7 @@ export function MemoForm({ viewer }: { viewer: OpenedViewer }) {
         />
         <fieldset class="vw-birthday">
           <legend class="field-label">誕生日</legend>
-          <Select bare label="誕生月" value={memo.month} options={MONTHS} onChange={set('month')} />/
-          <Select bare label="誕生日" value={memo.day} options={DAYS} onChange={set('day')} />
+          {JA_VIEWER() || !isDayFirst() ? [month, JA_VIEWER() && '/', day] : [day, month]}
         </fieldset>
       </div>
       <TextField
