@@ -1,6 +1,14 @@
 import { planRuns } from '../../rules/matching/trigger-match.ts';
 import type { Action } from '../../rules/records.ts';
-import { type Device, deviceOf, isDevice, isWithoutSteps, reachesMinecraft } from '../../rules/steps.ts';
+import {
+  commandsOf,
+  type Device,
+  deviceOf,
+  isDevice,
+  isWithoutSteps,
+  mixHasMinecraftCommand,
+  reachesMinecraft,
+} from '../../rules/steps.ts';
 import { textOf } from '../../rules/text.ts';
 import { asList, isRecord, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
@@ -21,6 +29,11 @@ export interface ManualRun {
    * many pages could have; with none nothing runs.
    */
   askPageToRun(actionId: number): number;
+  /**
+   * Why a run does nothing in the game, which is where who tries a rule for the first time looks, not at the log. Null
+   * when it does, and when the streamer is asked about another set's world anyway.
+   */
+  whyNotInGame(action: Action): string | null;
   /** One pass of something that isn't saved and belongs to no set. */
   galleryExecute(payload: Payload, caller: Caller): void;
 }
@@ -127,6 +140,13 @@ export function createManualRun(
         newest.emit('remoteExec', { actionId });
       }
       return pages.length;
+    },
+
+    whyNotInGame(action) {
+      const hasCommand = commandsOf(action.commands).length > 0 || mixHasMinecraftCommand(action.steps);
+      if (!reachesMinecraft(action) || !hasCommand || services.player.getResolved()) return null;
+      if (services.gameServers.checkRunningSetMismatch(action.setId)) return null;
+      return 'Minecraft に届きませんでした。サーバーを起動し、ゲームに入ってから試してください';
     },
 
     webEditorExec(actionId, { bypass = false } = {}) {

@@ -1,7 +1,6 @@
 import { webActionOf } from '../../../rules/editor/web-action.ts';
 import { webOiActions } from '../../../rules/overlay/overlay-payload.ts';
 import type { Action } from '../../../rules/records.ts';
-import { commandsOf, mixHasMinecraftCommand, reachesMinecraft } from '../../../rules/steps.ts';
 import { asList, isRecord, numberOr } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';
 import type { ActionMedia } from '../media/action-media.ts';
@@ -13,7 +12,7 @@ const DONE = { success: true };
 
 /** The rules of the open set. */
 export function ruleRoutes(
-  services: Pick<Services, 'config' | 'db' | 'feed' | 'manualRun' | 'player'>,
+  services: Pick<Services, 'config' | 'db' | 'feed' | 'manualRun'>,
   openSets: OpenSets,
   media: ActionMedia,
 ): Routes {
@@ -87,13 +86,8 @@ export function ruleRoutes(
         throw new Refusal(409, { error: 'not found', message: '実行できませんでした（アクションが見つからない等）' });
       }
       const rule = db.getActionById(row.id);
-      // The log has it too, but whoever tries a rule for the first time looks at the game.
-      const message = 'Minecraft に届きませんでした。サーバーを起動し、ゲームに入ってから試してください';
-      return { ok: true, ...(rule && hasMinecraftCommand(rule) && !services.player.getResolved() && { message }) };
+      const message = rule && services.manualRun.whyNotInGame(rule);
+      return { ok: true, ...(message && { message }) };
     },
   };
-}
-
-function hasMinecraftCommand(rule: Action): boolean {
-  return reachesMinecraft(rule) && (commandsOf(rule.commands).length > 0 || mixHasMinecraftCommand(rule.steps));
 }

@@ -15,6 +15,7 @@ const ACTIONS = [
 let done: unknown[][];
 let shownSet: number | null;
 const checkRunningSetMismatch = vi.fn();
+const whyNotInGame = vi.fn();
 const line = new EventEmitter();
 const note =
   (name: string, answer?: unknown) =>
@@ -43,7 +44,7 @@ answerSite(
     execute: { executeActionsForTrigger: note('execute') },
     gameServers: { checkRunningSetMismatch },
     log: { log: vi.fn() },
-    manualRun: { askPageToRun: note('run', 1) },
+    manualRun: { askPageToRun: note('run', 1), whyNotInGame },
     metrics: { applyCounterDelta: note('count') },
     shell: { send: note('shell') },
     overlayData: { resolveOverlaySetId: () => shownSet },
@@ -71,6 +72,7 @@ function send(event: string, payload?: unknown) {
 }
 
 test('only what would reach the game waits for the right world', () => {
+  whyNotInGame.mockReturnValue(null);
   checkRunningSetMismatch.mockReturnValue({ runningSetName: '雑談', actionSetName: '耐久' });
   expect(send('action:exec', { actionId: 31 })).toMatchObject({ ok: false, reason: 'set-mismatch' });
   expect(send('action:exec', { actionId: 32 })).toEqual({ ok: true });
@@ -81,6 +83,12 @@ test('only what would reach the game waits for the right world', () => {
     throw new Error('database is locked');
   });
   expect(send('action:exec', { actionId: 31 })).toMatchObject({ ok: false, reason: 'error' });
+});
+
+test('a rule that the game can’t show runs, and the site hears why nothing is to be seen', () => {
+  whyNotInGame.mockReturnValue('no game');
+  expect(send('action:exec', { actionId: 31 })).toEqual({ ok: false, reason: 'no-game', message: 'no game' });
+  expect(done).toEqual([['run', 1]]);
 });
 
 test('what a wheel on the overlay has hit happens in the set that spun it', () => {

@@ -251,7 +251,11 @@ function siteCommands(
           'web-exec',
           `依頼受信: remote=${siteId} → local=${action.id}「${action.name}」 room=streamer:${LOCAL_STREAMER_ID} 接続数=${pages}`,
         );
-        if (pages > 0) return true;
+        if (pages > 0) {
+          // The rule runs all the same, but only a refusal can carry a text.
+          const unseen = services.manualRun.whyNotInGame(action);
+          return unseen === null || { reason: 'no-game', message: unseen };
+        }
         const message =
           'PCアプリの画面が開いていません（最小化/トレイ収納中は実行できません。アプリのウィンドウを開いてください）';
         return { reason: 'no-window', message };
