@@ -11,6 +11,7 @@ import {
   isConnecting,
   isOnAir,
   type LiveState,
+  LONGEST_CONNECT_MS,
   lookForOutcome,
   NOTHING_KNOWN,
   pressOn,
@@ -52,6 +53,9 @@ export function followLiveAt(site: Host): void {
   host = site;
   void readStatus();
 }
+
+/** The turn that the streamer has given up. The page shows it until the server has answered. */
+let givenUp: LiveState['connecting'] = null;
 
 let asked = 0;
 let told = 0;
@@ -122,10 +126,11 @@ function become(next: LiveState) {
 }
 
 async function connect(turn: NonNullable<LiveState['connecting']>) {
-  const isWanted = () => state.value.connecting === turn;
-  const whyNot = await host.connect(turn.site, isWanted);
-  if (!isWanted()) return;
+  const isTurn = () => state.value.connecting === turn;
+  const whyNot = await host.connect(turn.site, () => isTurn() && givenUp !== turn);
+  if (!isTurn()) return;
   if (whyNot === null) {
+    giveTime(LONGEST_CONNECT_MS);
     void readStatus();
     return;
   }
@@ -216,10 +221,12 @@ export async function askAndCut(sites: Platform | 'all'): Promise<void> {
 async function disconnect(sites: Platform | 'all', done: string) {
   become({ ...state.value, queue: [], isCutting: true });
   knowsEnd = Number.POSITIVE_INFINITY;
+  const { connecting } = state.value;
+  const isGivenUp = connecting && (sites === 'all' || sites === connecting.site);
+  if (isGivenUp) givenUp = connecting;
   const answer = await ask('POST', '/api/live/disconnect', { body: sites === 'all' ? {} : { platform: sites } });
   pcToast(answer.ok ? done : '通信に失敗しました');
-  const { connecting } = state.value;
-  if (answer.ok && (sites === 'all' || sites === connecting?.site)) become({ ...state.value, connecting: null });
+  if (answer.ok && isGivenUp && state.value.connecting === connecting) become({ ...state.value, connecting: null });
   // A lost answer may have been a success.
   await readWantedEnd();
 }

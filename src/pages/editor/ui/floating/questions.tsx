@@ -17,6 +17,8 @@ interface ConfirmOptions extends NoticeOptions {
   cancelLabel?: string;
   /** What is confirmed destroys something. */
   danger?: boolean;
+  /** Takes the question away when there is nothing left to ask. That is a no. */
+  signal?: AbortSignal;
 }
 
 interface Choice<Value> {
@@ -29,6 +31,8 @@ interface Choice<Value> {
 interface ChoiceOptions<Value> {
   title?: string;
   detail?: string;
+  /** Chooses the last one. */
+  signal?: AbortSignal;
   choices: readonly [Choice<Value>, ...Choice<Value>[]];
 }
 
@@ -61,7 +65,8 @@ export function appConfirm(message: string, options: ConfirmOptions = {}): Promi
 }
 
 /** The value of what was chosen. Escape and a press beside the question choose the last one. */
-export function appChoice<Value>(message: string, { title, detail, choices }: ChoiceOptions<Value>): Promise<Value> {
+export function appChoice<Value>(message: string, options: ChoiceOptions<Value>): Promise<Value> {
+  const { title, detail, signal: gone, choices } = options;
   return new Promise((resolve) => {
     const id = ++lastId;
     const answer = (value: Value) => {
@@ -69,6 +74,8 @@ export function appChoice<Value>(message: string, { title, detail, choices }: Ch
       holdToast(questions.value.length > 0);
       resolve(value);
     };
+    const dismiss = () => answer((choices.at(-1) ?? choices[0]).value);
+    gone?.addEventListener('abort', dismiss);
     holdToast(true);
     questions.value = [
       ...questions.value,
@@ -78,7 +85,7 @@ export function appChoice<Value>(message: string, { title, detail, choices }: Ch
         title,
         detail,
         choices: choices.map((choice) => ({ ...choice, choose: () => answer(choice.value) })),
-        dismiss: () => answer((choices.at(-1) ?? choices[0]).value),
+        dismiss,
       },
     ];
   });

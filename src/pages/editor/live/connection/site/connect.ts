@@ -3,7 +3,7 @@ import type { Platform } from '../../../../../rules/platforms.ts';
 import { ask } from '../../../saving/request.ts';
 import { appConfirm, pcToast } from '../../../ui/index.ts';
 import { type ConnectAnswer, giveTime, live, readStatus, requestConnect, whyNotConnected } from '../live.ts';
-import { LONGEST_CONNECT_MS, liveSites } from '../live-state.ts';
+import { liveSites } from '../live-state.ts';
 
 /**
  * The member site connects by itself. Where the streamer's program is open it asks first, and on a yes the program's own
@@ -27,7 +27,6 @@ export function forgetAnswers(): void {
 export async function connectAtSite(site: Platform, isWanted: () => boolean): Promise<string | null> {
   giveTime(Number.POSITIVE_INFINITY);
   const whyNot = said === 'no' ? '' : await connectOrAsk(site, isWanted);
-  if (isWanted()) giveTime(LONGEST_CONNECT_MS);
   // A lost answer may have been a success, and so may one that was given up too late.
   if (whyNot !== null || !isWanted()) void readStatus();
   return whyNot;
@@ -39,8 +38,14 @@ async function connectOrAsk(site: Platform, isWanted: () => boolean): Promise<st
   const { state, message, detail }: SiteConnectAnswer = answer.data;
   if ((state === 'app_open' || state === 'app_running') && isWanted()) {
     const isLive = state === 'app_running';
-    const isYes = await (isLive ? askToCut(message) : askToStay(message, detail));
-    // Meanwhile the site may have gone live from another tab.
+    const gone = new AbortController();
+    // The site may go live from another tab. From now on the page asks for news.
+    void readStatus();
+    const stopWatching = effect(() => {
+      if (!isWanted()) gone.abort();
+    });
+    const isYes = await (isLive ? askToCut(gone.signal, message) : askToStay(gone.signal, message, detail));
+    stopWatching();
     if (!isWanted()) return '';
     said = isYes ? 'yes' : 'no';
     if (!isYes) return '';
@@ -54,24 +59,26 @@ async function connectOrAsk(site: Platform, isWanted: () => boolean): Promise<st
     answer = await requestConnect(site, { forceWeb: true });
   }
   if (UNDER_WAY.includes(String(answer.data.state))) return null;
-  return live.value.isCutting || answer.data.message === '接続をやめました' ? '' : whyNotConnected(answer);
+  return isWanted() && answer.data.message !== '接続をやめました' ? whyNotConnected(answer) : '';
 }
 
 interface SiteConnectAnswer extends ConnectAnswer {
   detail?: string;
 }
 
-function askToStay(message?: string, detail?: string): Promise<boolean> {
+function askToStay(signal: AbortSignal, message?: string, detail?: string): Promise<boolean> {
   return appConfirm(message || 'PCアプリが開いています。このままwebで接続しますか？', {
     detail: detail || 'Minecraft など、PCを使う演出はアプリからしか動きません。',
     okLabel: 'このままwebで接続',
+    signal,
   });
 }
 
-function askToCut(message?: string): Promise<boolean> {
+function askToCut(signal: AbortSignal, message?: string): Promise<boolean> {
   return appConfirm(message || 'アプリが起動中です。', {
     detail: 'アプリのTikTok接続を切って、こちらで接続しますか？（アプリは閉じません）',
     okLabel: 'アプリの接続を切って繋ぐ',
+    signal,
   });
 }
 
