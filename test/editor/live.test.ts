@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { startPracticeKick } from '../../practice/kick.ts';
 import { startPracticeDownloads } from '../../practice/minecraft/downloads.ts';
 import { startPracticeTiktok } from '../../practice/tiktok.ts';
+import { give } from '../../practice/tiktok-messages.ts';
 import { inPage, usePractice } from '../browser.ts';
 import { fetch } from '../fetch.ts';
 import { gameEnvironment } from '../game-environment.ts';
@@ -168,6 +169,22 @@ test('what doesn’t fit the live is said unasked, and put right with one press'
   await press(`${FIRST} に切り替える`);
   await expect.poll(editor.news, { timeout: 30_000 }).not.toContain('演出は動きません');
   await expect.poll(() => editor.card(FIRST).textContent()).toContain('マイクラ起動中');
+
+  const setId = Number((await ask<{ liveSetId: string }>('live/status')).liveSetId);
+  const server = () => ask<{ status: string }>(`mc-server/info?setId=${setId}`);
+  await ask('mc-server/stop', { setId });
+  await expect.poll(server, { timeout: 10_000 }).toMatchObject({ status: 'stopped' });
+  await press('ホーム');
+  expect(await editor.news()).not.toContain('演出は動きません');
+  const { tiktok } = studio.practice;
+  const rose = tiktok.gifts.find(({ name }) => name === 'Rose') ?? expect.fail();
+  tiktok.send(give({ from: { id: '71', handle: 'mika', nickname: 'ミカ' }, gift: rose }));
+  // Also in the toast.
+  await expect.poll(editor.news).toMatch(/演出は動きません.*演出は動きません/);
+  expect(await editor.news()).toContain('サーバーは起動していません');
+  await press('起動');
+  await expect.poll(editor.news, { timeout: 30_000 }).not.toContain('演出は動きません');
+  expect(await server()).toMatchObject({ status: 'running' });
   await press('配信中');
   await press('切る');
 });

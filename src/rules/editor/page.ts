@@ -1,3 +1,4 @@
+import type { ServerStatus } from '../devices/game-server.ts';
 import type { Platform } from '../platforms.ts';
 import type { MultiGame } from './games.ts';
 import type { RealProject } from './real-projects.ts';
@@ -20,6 +21,7 @@ export type LiveStatus = {
       liveSetId: string | null;
       liveSetName?: string;
       gameMismatch: SetMismatch | null;
+      missedGame?: MissedGame;
       /** The live can go on with another set, which the program doesn't offer. */
       liveSetSwitchable?: boolean;
       liveSetGone?: boolean;
@@ -51,6 +53,12 @@ export interface SetMismatch {
   runningSetName: string;
   actionSetId: number;
   actionSetName: string;
+}
+
+/** Viewers have set off effects in the set's game, which doesn't run. The id is this machine's. */
+export interface MissedGame {
+  setId: number;
+  status: ServerStatus;
 }
 
 /** What the server knows when it sends the page: globals of the page. */

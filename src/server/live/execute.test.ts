@@ -45,7 +45,7 @@ function createWith(rules: Action[], more: object = {}) {
     },
     emitters: { emitLog: note('log'), emitPlayAudio: (_: string, audio: unknown) => audio && calls('sound', audio) },
     feed: { emitOverlayFeed: ({ id }: Action) => calls('feed', id) },
-    gameServers: { checkRunningSetMismatch: () => null },
+    gameServers: { checkRunningSetMismatch: () => null, isGameRunning: () => true },
     log: { log: logged, warn: logged, debug() {} },
     player: { getResolved: () => 'Alex' },
     rcon: { sendViaRcon: note('rcon', Promise.resolve(true)) },
@@ -150,13 +150,23 @@ test('without a player plain commands are skipped with a line; a run that fails 
   const runMinecraftSteps = vi.fn().mockRejectedValueOnce(new Error('broken')).mockResolvedValue(undefined);
   const execute = createWith([rule(1, { name: '' }), rule(2, { steps }), rule(3, { steps })], {
     player: { getResolved: () => null },
-    steps: { runMinecraftSteps },
+    steps: { runMinecraftSteps, missPlayer: (_: unknown, message: string) => calls('log', message) },
   });
   execute.executeActionsForTrigger('me', 'gift', roses);
   await vi.runAllTimersAsync();
-  expect(done()).toContainEqual(['log', '⚠️ 対象プレイヤーが未確定のため実行をスキップ: (名前なし)', 'me']);
+  expect(done()).toContainEqual(['log', '⚠️ 対象プレイヤーが未確定のため実行をスキップ: (名前なし)']);
   expect(runMinecraftSteps).toHaveBeenCalledTimes(2);
   expect(logged).toHaveBeenCalledWith('crash', 'broken');
+});
+
+test('a rule that only sounds misses no game', () => {
+  const execute = createWith([rule(1, { audio: 'ding' }), rule(2, { commands: ['say'] })], {
+    gameServers: { checkRunningSetMismatch: () => null, isGameRunning: () => false },
+    player: { getResolved: () => null },
+    steps: { missPlayer: ({ actionName }: { actionName: string }) => calls('missed', actionName) },
+  });
+  execute.executeActionsForTrigger('me', 'gift', roses);
+  expect(done().filter(([what]) => what === 'missed')).toEqual([['missed', 'Rule 2']]);
 });
 
 test('a sound that fails silences no rule; a rule with nothing for its device leaves a line', () => {

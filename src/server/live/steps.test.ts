@@ -28,6 +28,7 @@ function createRunners(more: object = {}) {
     coins: { startGiftMultiplier: note('multiplier', null) },
     emitters: { emitLog: (message: string) => note('log')(message) },
     gameSend: { runGameStep: ({ pick }: { pick: string }) => note('game', {})(pick) },
+    gameServers: { isGameRunning: () => true, noteMissed() {} },
     gameTexts: { mcSafeCmdName },
     log: { log: sessionLog, warn: note('warning') },
     metrics: { applyCounterDelta: note('add'), applyCounterSet: note('set') },
@@ -109,6 +110,25 @@ test('without a player only the Minecraft commands are left out, with one line f
     '⚠️ 対象プレイヤーが未確定のため Minecraft コマンドをスキップしました（ほかの手順は実行します）',
     'add',
     'add',
+  ]);
+});
+
+test('what viewers set off while no game runs is missed, and the streamer reads why; a trial is not', async () => {
+  const runners = createRunners({
+    gameServers: { isGameRunning: () => false, noteMissed: note('missed') },
+    rcon: { sendViaRcon: async () => false, tellNoGame: note('no game'), wrapAtPlayer: String },
+  });
+  const steps: Steps = [{ type: 'command', command: 'say' }];
+  const noPlayer = { ...run, playerName: null, actionName: 'Fun' };
+  await runners.runMinecraftSteps(steps, 2, 0, noPlayer);
+  // The game has just been closed.
+  await runners.runMixSteps(steps, 1, 0, run);
+  await runners.runMixSteps(steps, 1, 0, { ...noPlayer, trial: 'hand' });
+  expect(done.map(([, ...what]) => what)).toEqual([
+    ['no game', 'Fun', 'me'],
+    ['missed', 7],
+    ['missed', 7],
+    ['no game', 'Fun', 'me'],
   ]);
 });
 

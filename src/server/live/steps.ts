@@ -21,6 +21,10 @@ export interface StepRunners {
    * for all its runs.
    */
   skipped(run: StepRun, step: string, reason: string): void;
+  /** Commands were left out, for no game runs. */
+  missGame(run: StepRun): void;
+  /** Nobody is there to run commands at: says so with `message`, unless it is the game that is missing. */
+  missPlayer(run: StepRun, message: string): void;
 }
 
 /** Who and what set the steps off. */
@@ -44,7 +48,6 @@ type OwnKind = 'wait' | 'goal' | 'win' | 'roulette' | 'multiplier';
 /** In a row. Each holds up the rest of the rule for seconds. */
 const MOST_UNANSWERED = 3;
 
-export const NO_GAME = 'Minecraftサーバーが起動していません';
 const SKIPPED_LOG_PAUSE_MS = 60_000;
 
 /** Hits lead to rules that may spin again: after this many in a row, a spin brings none. */
@@ -62,6 +65,7 @@ export function createStepRunners(
     | 'coins'
     | 'emitters'
     | 'gameSend'
+    | 'gameServers'
     | 'gameTexts'
     | 'log'
     | 'metrics'
@@ -151,18 +155,17 @@ export function createStepRunners(
     const command = runners.fillCommand(text, run.playerName, run);
     await repeat(stepRepeat(step), stepIntervalMs(step), async () => {
       const isSent = await services.rcon.sendViaRcon([command], 1, 0, run.username);
-      if (!isSent) runners.skipped(run, 'command', NO_GAME);
+      if (!isSent) runners.missGame(run);
     });
   }
 
-  /** Says once in a run that nobody is there to run commands at. */
+  /** Says once in a run why its commands are left out. */
   function noPlayerNotice(run: StepRun, message: string): () => void {
     let told = false;
     return () => {
       if (told) return;
       told = true;
-      services.emitters.emitLog(message, run.username);
-      runners.skipped(run, 'command', '対象プレイヤーが未確定です');
+      runners.missPlayer(run, message);
     };
   }
 
@@ -276,6 +279,21 @@ export function createStepRunners(
       if (told && (told.run === run || now - told.at < SKIPPED_LOG_PAUSE_MS)) return;
       toldOf.set(line, { run, at: now });
       services.log.log('trigger', line);
+    },
+
+    missGame(run) {
+      runners.skipped(run, 'command', 'Minecraftサーバーが起動していません');
+      if (!run.trial) services.gameServers.noteMissed(run.setId);
+    },
+
+    missPlayer(run, message) {
+      if (services.gameServers.isGameRunning()) {
+        services.emitters.emitLog(message, run.username);
+        runners.skipped(run, 'command', '対象プレイヤーが未確定です');
+      } else {
+        services.rcon.tellNoGame(run.actionName || '(名前なし)', run.username);
+        runners.missGame(run);
+      }
     },
   };
   return runners;

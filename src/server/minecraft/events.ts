@@ -14,6 +14,7 @@ type Neighbours = Pick<
   | 'account'
   | 'db'
   | 'emitters'
+  | 'gameServers'
   | 'health'
   | 'live'
   | 'log'
@@ -68,6 +69,7 @@ export function watchGameServers(services: Neighbours): void {
 
   function onRunning({ setId, version, serverDir }: McServerInfo) {
     hasRun = true;
+    services.gameServers.forgetMissed();
     services.log.log('health', `MC running v=${version ?? '?'} plugins=${plugins(serverDir)} dir=${serverDir}`);
     step(async () => {
       // It has waited for the console, which opens a moment after the server is ready.

@@ -45,3 +45,28 @@ test("deleted sets lose their servers, but for one that isn't stopped; nothing e
   const names = { runningSetId: 2, runningSetName: 'Castle', actionSetId: 9, actionSetName: 'セット9' };
   expect([null, 2, 9].map(servers.checkRunningSetMismatch)).toEqual([null, null, names]);
 });
+
+test('a game is missed by its own set, from the first effect that was left out until one runs', () => {
+  let running: { status: string } | null = null;
+  let hearsGame = false;
+  const servers = createGameServers({
+    mcPool: { getRunningManager: () => running, getManager: () => ({ publicStatus: running?.status ?? 'stopped' }) },
+    player: { hearsGame: () => hearsGame },
+  } as unknown as Services);
+  const missed = () => [1, 2, null].map((setId) => servers.missedGame(setId)?.status);
+  expect(missed()).toEqual([undefined, undefined, undefined]);
+  servers.noteMissed(1);
+  expect(missed()).toEqual(['stopped', undefined, undefined]);
+  running = { status: 'starting' };
+  expect(missed()[0]).toBe('starting');
+  running = { status: 'running' };
+  expect(missed()[0]).toBeUndefined();
+  servers.forgetMissed();
+
+  // The streamer has started one without the program.
+  running = null;
+  hearsGame = true;
+  servers.noteMissed(1);
+  hearsGame = false;
+  expect(missed()[0]).toBeUndefined();
+});

@@ -9,6 +9,8 @@ export interface Player {
   /** Null while nobody is confirmed: skip what needs a player then. */
   getResolved(): string | null;
   getState(): PlayerState;
+  /** Whether a game has answered the last question, whoever has started it. */
+  hearsGame(): boolean;
   /**
    * The name to look for. Another one, apart from letter case, ends the confirmation at once. `username`: whose
    * pages get the log lines; left out, it stays as it was.
@@ -55,6 +57,7 @@ export function createPlayer(
 
   /** As far as anybody knows. Then the questions go on, answered or not. */
   let gameRuns = false;
+  let isAnswered = false;
   let timer: NodeJS.Timeout | undefined;
   /** The question in flight; a late answer to an earlier one changes nothing. */
   let asking: symbol | null = null;
@@ -70,6 +73,7 @@ export function createPlayer(
     const players = await queryOnlinePlayers();
     if (asking !== mine) return;
     asking = null;
+    isAnswered = players !== null;
     if (players) gameRuns = true;
     if (!gameRuns) {
       player.stop();
@@ -170,6 +174,7 @@ export function createPlayer(
   const player: Player = {
     getResolved: () => resolvedName,
     getState: () => ({ code, resolvedName, originalInput, online: [...online] }),
+    hearsGame: () => isAnswered,
     setTarget(name, username) {
       const next = (name ?? '').trim();
       if (next.toLowerCase() !== targetName.toLowerCase()) {
@@ -196,6 +201,7 @@ export function createPlayer(
     stop() {
       clearTimeout(timer);
       asking = null;
+      isAnswered = false;
       warnedOf = '';
       show('D');
     },

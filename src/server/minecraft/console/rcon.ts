@@ -25,6 +25,8 @@ export interface Rcon {
     username?: string | null,
     options?: { silent?: boolean; canWait?: boolean },
   ): Promise<boolean>;
+  /** Tells the streamer that there is no game to send commands to. `detail`: why, or what was left out. */
+  tellNoGame(detail: string, username?: string | null): void;
   /** Sends each command once for the sake of its reply. `quietOk` keeps successes out of the log. */
   readRconLines(commands: string[], options?: { quietOk?: boolean }): Promise<RconRead>;
   /** Makes a command run as the player, at the player's place. Slashes at its start go. */
@@ -132,6 +134,12 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
     return detail;
   }
 
+  const tellNoGame: Rcon['tellNoGame'] = (detail, username) =>
+    services.emitters.emitLog(
+      `⚠️ Minecraftサーバーが起動していません（スキップ）: ${detail}（サーバー起動完了前の可能性があります。起動完了後に再度ギフトが来れば実行されます）`,
+      username ?? undefined,
+    );
+
   const send: Rcon['sendViaRcon'] = async (commands, times, intervalMs, username, { silent = false } = {}) => {
     const tell = (message: string) => {
       if (!silent) services.emitters.emitLog(message, username ?? undefined);
@@ -142,9 +150,7 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
       line = await openLine(silent ? connect : logInByTurns, note);
     } catch (error) {
       const detail = notConnected(error, 'exec', `cmds=${commands.length}件 times=${times}`);
-      tell(
-        `⚠️ Minecraftサーバーが起動していません（スキップ）: ${detail}（サーバー起動完了前の可能性があります。起動完了後に再度ギフトが来れば実行されます）`,
-      );
+      if (!silent) tellNoGame(detail, username);
       return false;
     }
 
@@ -186,6 +192,8 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
         return isSent;
       });
     },
+
+    tellNoGame,
 
     async readRconLines(commands, { quietOk = false } = {}) {
       let line: Awaited<ReturnType<typeof openLine>>;

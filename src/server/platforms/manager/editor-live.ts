@@ -121,6 +121,7 @@ export function createEditorLive(services: Neighbours): EditorLive {
         return isSiteMode(services) ? db.getLocalSetRemoteId(setId) : String(setId);
       });
       const liveSetName = known(() => db.getActionSetById(setId ?? 0)?.name);
+      const missedGame = known(() => gameServers.missedGame(setId));
       return {
         state: 'connected',
         setId: pageId,
@@ -129,6 +130,7 @@ export function createEditorLive(services: Neighbours): EditorLive {
         ...whatReturns,
         ...(liveSetName && { liveSetName }),
         gameMismatch: known(() => gameServers.checkRunningSetMismatch(setId)),
+        ...(missedGame && { missedGame }),
       };
     },
   };

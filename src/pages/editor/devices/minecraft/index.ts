@@ -14,6 +14,7 @@ import { saveSeedOnLeaving, serverSettings } from './server-settings.ts';
 
 /** The Minecraft server of the open set, and what is set of its game. */
 export { ChatSettingsFields } from './chat-settings.tsx';
+export { startGame } from './game-server.ts';
 export { switchGame } from './orders.ts';
 export { PortTaken } from './port-taken.tsx';
 

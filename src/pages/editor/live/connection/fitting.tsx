@@ -1,14 +1,14 @@
 import { computed, effect } from '@preact/signals';
 import type { ComponentType } from 'preact';
-import { switchGame } from '../../devices/minecraft/index.ts';
+import { startGame, switchGame } from '../../devices/minecraft/index.ts';
 import { isServerAway } from '../../frame/server-events.ts';
 import { topTab } from '../../frame/tabs.ts';
 import { tally } from '../../frame/tally.ts';
 import { currentSetId, isSetShown, openSet, setInUse, setMarks, sets } from '../../sets/my-sets/index.ts';
-import { Band } from '../../ui/index.ts';
-import { live } from './live.ts';
+import { Band, pcToast } from '../../ui/index.ts';
+import { live, readStatus } from './live.ts';
 import { isOnAir } from './live-state.ts';
-import { type Circumstances, type StateBand as Fault, nameInUse, stateBand } from './state-band.ts';
+import { type Circumstances, EFFECTS_FAIL, type StateBand as Fault, nameInUse, stateBand } from './state-band.ts';
 
 /** Whether the live, the open set and the running game fit together, and what puts it right. */
 
@@ -21,6 +21,10 @@ const circumstances = computed(() => ({
   setInUse: setInUse.value,
 }));
 const band = computed(() => stateBand(circumstances.value));
+const missesGame = computed(() => {
+  const { status } = live.value;
+  return status !== null && status.state !== 'disconnected' && status.missedGame !== undefined;
+});
 
 /** Keeps the cards' marks and the line along the window's edge. */
 export function showWhatFits(): void {
@@ -34,6 +38,9 @@ export function showWhatFits(): void {
     const isBroken = band.value?.kind === 'red' || isServerAway.value;
     tally.value = isBroken ? 'broken' : isOnAir(live.value) ? 'live' : 'off';
   });
+  effect(() => {
+    if (missesGame.value && topTab.peek()?.name !== 'game') pcToast(EFFECTS_FAIL);
+  });
 }
 
 /** Above whatever the page shows. An open set has it below its title. */
@@ -43,7 +50,7 @@ export function BandOnTop() {
 
 export function StateBand() {
   if (!band.value) return null;
-  const onPress = band.value.kind === 'red' ? fixGameMismatch : openUsingSet;
+  const onPress = band.value.kind === 'red' ? runLiveGame : openUsingSet;
   return <SetBand all={circumstances.value} band={band.value} onPress={onPress} />;
 }
 
@@ -65,14 +72,17 @@ export function registerBand(view: NonNullable<typeof SiteBand>): void {
 export function SetBand(props: SetBandProps) {
   if (SiteBand) return <SiteBand {...props} />;
   const { button, ...said } = props.band;
-  return <Band {...said} action={{ label: button, onPress: props.onPress }} />;
+  return <Band {...said} action={button === null ? undefined : { label: button, onPress: props.onPress }} />;
 }
 
-/** Ends the game that runs and starts the live set's. The band stays until the server finds that they fit. */
-async function fixGameMismatch() {
+/** Starts the live set's game, in place of the one that runs. The band stays until the server finds that they fit. */
+async function runLiveGame() {
   const { status } = live.value;
-  const setId = status && status.state !== 'disconnected' && status.gameMismatch?.actionSetId;
-  if (setId) await switchGame(setId);
+  if (!status || status.state === 'disconnected') return;
+  const { gameMismatch, missedGame } = status;
+  if (gameMismatch) await switchGame(gameMismatch.actionSetId);
+  else if (missedGame) await startGame(missedGame.setId);
+  await readStatus();
 }
 
 async function openUsingSet() {

@@ -5,8 +5,8 @@ export interface StateBand {
   kind: 'red' | 'amber';
   title: string;
   text: string;
-  /** What its button says. */
-  button: string;
+  /** What its button says. Null while what it does is under way. */
+  button: string | null;
 }
 
 export interface Circumstances {
@@ -18,17 +18,28 @@ export interface Circumstances {
   setInUse: number | null;
 }
 
-/** What doesn't fit together in a live. Another set's game weighs more than another open set. */
+export const EFFECTS_FAIL = 'いま このセットの演出は動きません';
+
+/** What doesn't fit together in a live. The game weighs more than another open set. */
 export function stateBand({ status, sets, openSet, setInUse }: Circumstances): StateBand | null {
   if (!status || status.state === 'disconnected') return null;
-  const { gameMismatch } = status;
+  const { gameMismatch, missedGame } = status;
   if (gameMismatch) {
     const { actionSetName, runningSetName } = gameMismatch;
     return {
       kind: 'red',
-      title: 'いま このセットの演出は動きません',
+      title: EFFECTS_FAIL,
       text: `配信は「${actionSetName}」ですが、動いているのは「${runningSetName}」です`,
       button: `${actionSetName} に切り替える`,
+    };
+  }
+  if (missedGame) {
+    const isStarting = missedGame.status === 'starting' || missedGame.status === 'downloading';
+    return {
+      kind: 'red',
+      title: EFFECTS_FAIL,
+      text: isStarting ? 'サーバー起動中…' : 'サーバーは起動していません',
+      button: isStarting ? null : '起動',
     };
   }
   if (openSet === null || setInUse === null || openSet === setInUse) return null;
