@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     expect: { poll: { timeout: 10_000 } },
-    setupFiles: 'test/patience.ts',
+    setupFiles: ['test/patience.ts', 'test/open-files.ts'],
     hookTimeout: 60_000,
     projects: [
       {
