@@ -220,6 +220,8 @@ test.each<[name: string, document: object]>([
   ['rules', { set: { name: 'A' }, actions: Array(2001).fill(rule) }],
   ['roulettes', { set: { name: 'A', roulettes: Array(2001).fill({}) }, actions: [] }],
   ['fields', { set: { name: 'A' }, actions: [{ ...rule, triggerData: Array(200_000).fill(0) }] }],
+  ['letters in a text', { set: { name: 'A' }, actions: [{ ...rule, triggerData: { giftName: 'a'.repeat(20_000) } }] }],
+  ['texts', { set: { name: 'A' }, actions: Array(200).fill({ ...rule, triggerData: { giftName: 'a'.repeat(9000) } }) }],
 ])('a small code with more %s than anybody builds is refused before it holds up the live', (_, document) => {
   const refusal = { status: 413, message: '共有コードが長すぎます' };
   expect(() => codes.importCode(packDocument({ v: 2, ...document }))).toThrow(expect.objectContaining(refusal));
