@@ -57,6 +57,29 @@ test('a free work is found, got and put on stream, and each address is that of t
   await page.locator('.list-row').filter({ hasText: '手に入れた物' }).filter({ hasText: '2' }).waitFor();
 });
 
+test('a work that the member site shows from its own address can’t act as the streamer in the editor there', async () => {
+  const script = `document.body.textContent = (() => {
+    try {
+      return parent.document.title;
+    } catch {
+      return 'kept out';
+    }
+  })()`;
+  const page = await studio.open(`${studio.practice.site.url}/auth/google/web`, {
+    before: (page) =>
+      page.route('**/store/show/*?preview=1', (route) =>
+        route.fulfill({ contentType: 'text/html', body: `<body><script>${script}</script>` }),
+      ),
+  });
+  const { press, onCard } = hands(page);
+  await press('ストア');
+  await onCard('名無しの時計', '無料で手に入れる');
+  await onCard('名無しの時計', '✓ 手に入れた');
+  await onCard('名無しの時計', '配信に出す');
+  const work = page.frameLocator('iframe[title="見本"]').locator('body');
+  await expect.poll(() => work.textContent()).toBe('kept out');
+});
+
 test('a monthly work is paid for, stopped and taken up again', async () => {
   const { page, press, card, onCard, news } = await openStore();
   const payment = await openedBy(page, () => onCard('みんなでレース', '¥300/月 で手に入れる'));

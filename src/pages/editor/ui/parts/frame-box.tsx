@@ -136,13 +136,19 @@ function Page({ title, src, isForeign, news, isShown, onPage, onMessage, onThere
       ref={frame}
       title={title}
       // Before its address: it holds for what is loaded after it.
-      sandbox={isForeign ? 'allow-scripts allow-same-origin' : undefined}
+      sandbox={isForeign ? sandboxOf(src) : undefined}
       src={src}
       class={isShown ? undefined : 'frame-coming'}
       tabIndex={-1}
       onLoad={() => (!isForeign && hasNothing(frame.current) ? onMissing(src) : setLoaded(true))}
     />
   );
+}
+
+/** With the editor's own origin, its scripts could read the editor and act as the streamer. */
+function sandboxOf(address: string): string {
+  const isOurs = new URL(address, location.href).origin === location.origin;
+  return isOurs ? 'allow-scripts' : 'allow-scripts allow-same-origin';
 }
 
 /** What the server calls the empty page that it gives in place of one that it can't have. */
