@@ -7,6 +7,7 @@ import { AT_GAMES, hands } from './studio.ts';
 
 const site = usePractice(async () => ({ ...(await startPracticeSite({ token: 'test-token' })), kept: AT_GAMES }));
 const GIFT_LIST = '/api/web/games/talvessa/gift-list';
+const TICKET = '/api/web/games/talvessa/ticket';
 
 const isLetIn = (game: Page) =>
   game
@@ -53,6 +54,15 @@ test('a game that the editor has opened lets the streamer in and follows his rul
   expect(await stranger.getByRole('status').textContent()).toBe('入場券を待っています');
   expect(practice.requests.filter(({ path }) => path.endsWith('/ticket'))).toHaveLength(2);
   expect(await gifts()).toEqual(['Doughnut → ⭐1点もらう']);
+
+  // One that has gone wrong asks without end.
+  practice.answer(TICKET, { onItsWayMs: 500 });
+  const answered = page.waitForResponse(`**${TICKET}`);
+  const wish = { type: 'qvr:ticket-request', game: 'talvessa' };
+  await inPage(game, `void Array.from({ length: 500 }, () => opener.postMessage(data, '*'))`, wish);
+  await answered;
+  expect(practice.requests.filter(({ path }) => path === TICKET)).toHaveLength(3);
+  practice.answer(TICKET, null);
 
   // Neither the page's own change nor the site's news of it gets the list.
   let unread = 0;

@@ -3,7 +3,7 @@ import { onServerEvent } from '../../frame/server-events.ts';
 import { ask, onWrite } from '../../saving/request.ts';
 import type { RoomOptions } from '../../sets/games/index.ts';
 import { appAlert } from '../../ui/index.ts';
-import { changesGifts, type GameWindow, isNewer, requestIn } from './messages.ts';
+import { changesGifts, type GameRequest, type GameWindow, isNewer, requestIn } from './messages.ts';
 
 /** The windows that this page has opened. After it was loaded anew it knows none of them, and answers none. */
 let windows: GameWindow[] = [];
@@ -19,23 +19,32 @@ export function openGameWindow(id: string, { onPc = false, into }: RoomOptions =
   }
   if (into) into.location.replace(url);
   const others = windows.filter((one) => !one.window.closed && one.window !== window);
-  windows = [...others, { window, game: id, origin: new URL(url, location.href).origin, onPc, giftList: null }];
+  windows = [
+    ...others,
+    { window, game: id, origin: new URL(url, location.href).origin, onPc, giftList: null, wishes: new Set() },
+  ];
   return true;
 }
 
 export function answerGameWindows(): void {
   addEventListener('message', (event) => {
-    const { from, wish } = requestIn(event, windows) ?? {};
-    if (!from) return;
-    if (wish === 'ticket') return void sendTicket(from);
-    from.giftList ??= 0;
-    void sendGiftLists([from]);
+    const request = requestIn(event, windows);
+    if (request) void grant(request);
   });
   onWrite((path) => changesGifts(path) && renewGiftLists());
   // The streamer may change them on the phone, or at another computer.
   onServerEvent('sync:poke', renewGiftLists);
   // Nobody tells again what was changed meanwhile, and a list that couldn't be read is due.
   addEventListener('line-back', renewGiftLists);
+}
+
+/** A game that asks again before it has its answer gets that one, and no second. */
+async function grant({ from, wish }: GameRequest) {
+  if (from.wishes.has(wish)) return;
+  from.wishes.add(wish);
+  if (wish === 'gift list') from.giftList ??= 0;
+  await (wish === 'ticket' ? sendTicket(from) : sendGiftLists([from]));
+  from.wishes.delete(wish);
 }
 
 /** A new one each time. The game's address never has it. */

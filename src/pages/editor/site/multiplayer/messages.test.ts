@@ -9,6 +9,7 @@ const opened = (window: Window, game: string, origin: string): GameWindow => ({
   origin,
   onPc: false,
   giftList: null,
+  wishes: new Set(),
 });
 const windows = [
   opened(voices, 'voices', 'https://voices'),

@@ -11,20 +11,23 @@ export interface GameWindow {
   onPc: boolean;
   /** Which gift list it has, by the order in which they were asked for. Null: it has never wanted one. */
   giftList: number | null;
+  /** What it has asked for and will get. */
+  wishes: Set<Wish>;
 }
 
 const WISHES = { 'qvr:ticket-request': 'ticket', 'qvr:gift-list-request': 'gift list' } as const;
+type Wish = (typeof WISHES)[keyof typeof WISHES];
 
-interface Request {
+export interface GameRequest {
   from: GameWindow;
-  wish: (typeof WISHES)[keyof typeof WISHES];
+  wish: Wish;
 }
 
 /** Null for everybody who gets no answer, not even a refusal. */
 export function requestIn(
   { source, origin, data }: Pick<MessageEvent, 'source' | 'origin' | 'data'>,
   windows: readonly GameWindow[],
-): Request | null {
+): GameRequest | null {
   const { type, game } = Object(data);
   const from = windows.find((one) => one.window === source && one.origin === origin && one.game === String(game));
   return from && Object.hasOwn(WISHES, type) ? { from, wish: WISHES[type as keyof typeof WISHES] } : null;
