@@ -34,7 +34,18 @@ export function followLog(): void {
   onServerEvent('connect', () => {
     lastRead = 0;
   });
-  void poll();
+  readLog(true);
+}
+
+let isRead = false;
+
+/** The phone's page asks for it only while it is open there. */
+export function readLog(isOn: boolean): void {
+  isRead = isOn;
+  clearTimeout(next);
+  // The site may have started anew meanwhile, and counts from 1 then.
+  lastRead = 0;
+  if (isOn && !isReading) void poll();
 }
 
 interface AppLog {
@@ -54,7 +65,7 @@ export function readLogSoon(): void {
 
 function waitForNext() {
   clearTimeout(next);
-  next = setTimeout(poll, pause);
+  if (isRead) next = setTimeout(poll, pause);
   pause = POLL_MS;
 }
 

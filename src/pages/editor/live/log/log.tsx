@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import type { ComponentChildren, VNode } from 'preact';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { Button, EmojiText, IconButton } from '../../ui/index.ts';
-import { type LogLine, lines, readLogSoon } from './lines.ts';
+import { type LogLine, lines, readLog, readLogSoon } from './lines.ts';
 
 const isOpen = signal(false);
 const toggle = () => {
@@ -23,6 +23,25 @@ export function LogFold() {
     <Button kind="quiet" dense onPress={toggle}>
       {isOpen.value ? '▾ ログをたたむ' : '▸ ログ（押すと開く）'}
     </Button>
+  );
+}
+
+/** On the phone, whose lower edge is taken, it follows the button that opens it. */
+export function LogHere() {
+  return isOpen.value ? <OpenLogHere /> : null;
+}
+
+function OpenLogHere() {
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    readLog(true);
+    box.current?.scrollIntoView({ block: 'nearest' });
+    return () => readLog(false);
+  }, []);
+  return (
+    <div ref={box} class="log-here">
+      <LogLines all={lines.value} label="ログ" />
+    </div>
   );
 }
 

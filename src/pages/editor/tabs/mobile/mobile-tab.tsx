@@ -1,7 +1,7 @@
 import { siteOrigin } from '../../boot.ts';
 import { place } from '../../frame/place.ts';
 import { overlayToken } from '../../frame/stream-address.tsx';
-import { LogFold } from '../../live/log/index.ts';
+import { LogFold, LogHere } from '../../live/log/index.ts';
 import { isSiteAway } from '../../saving/line.ts';
 import { cardOfWebGame, GameOffer, webGames } from '../../sets/games/index.ts';
 import { CopyField, Icon, Picture } from '../../ui/index.ts';
@@ -43,6 +43,7 @@ export function MobileTab(props: SetListProps) {
       </section>
       <div>
         <LogFold />
+        {place.onPhone && <LogHere />}
       </div>
     </div>
   );
