@@ -26,6 +26,12 @@ export function sentGift(giftName: string) {
   return { giftMode: 'specific', giftName, giftId };
 }
 
+/** Empty for one that isn't in the catalogue. */
+export function giftPicture(giftName: string): string {
+  const gift = TIKTOK_GIFTS.find(({ name }) => name === giftName);
+  return gift ? picturePath(gift.picture) : '';
+}
+
 export const YOUTUBE_GIFTS = [
   { name: 'Heart', jewels: 1, picture: '💖' },
   { name: 'Cake', jewels: 100, picture: '🎂' },

@@ -4,6 +4,7 @@ import type { GameTrigger, StoredRule } from '../../../../src/rules/editor/brows
 import type { WebAction } from '../../../../src/rules/editor/rules.ts';
 import type { Step, TriggerSettings } from '../../../../src/rules/records.ts';
 import { asList, asRecord, numberOr } from '../../../../src/rules/values.ts';
+import { giftPicture } from '../../../gifts.ts';
 import { notFound } from '../../answers.ts';
 import type { StreamerData } from '../../data/streamer-data.ts';
 import { DECLARATIONS } from './declarations.ts';
@@ -102,14 +103,15 @@ function triggerOf({ triggerType, triggerData }: WebAction): GameTrigger | null 
     return { type: 'coin', coinMode, min: numberOr(min, null), max: numberOr(max, null) };
   }
   if (triggerType === 'gift') {
-    const { giftName, giftId, giftIds, giftImage } = triggerData;
+    const { giftId, giftIds, giftImage } = triggerData;
+    const giftName = String(triggerData.giftName ?? '');
     return {
       type: 'gift',
       giftMode: 'specific',
-      giftName: String(giftName ?? ''),
+      giftName,
       giftId: numberOr(giftId, null),
       giftIds: asList(giftIds).map(Number),
-      ...(typeof giftImage === 'string' && { giftImage }),
+      giftImage: typeof giftImage === 'string' && giftImage ? giftImage : giftPicture(giftName),
     };
   }
   if (triggerType === 'like' && mode === 'total') return { type: 'like', every };

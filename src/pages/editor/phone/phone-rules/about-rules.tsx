@@ -1,10 +1,9 @@
 import { useEffect } from 'preact/hooks';
 import type { GameDeclaration } from '../../../../rules/editor/browser-games.ts';
-import { knownGifts, loadGifts } from '../../rules/gifts/index.ts';
+import { loadGifts } from '../../rules/gifts/index.ts';
 import { Icon } from '../../ui/index.ts';
 import type { PhoneGame } from './phone-game.ts';
 import type { PhoneRule } from './rule-changes.ts';
-import { giftPictureOf } from './rule-row.tsx';
 
 /** What must be known of the rules to read them, whether they are shown narrow or wide. */
 
@@ -16,6 +15,10 @@ export interface RulesProps {
 
 export function AboutRules({ game, declaration, rules }: RulesProps) {
   const { note } = declaration.settings?.find(({ type }) => type === 'rules') ?? {};
+  const needsGifts = rules.some(({ trigger }) => trigger?.type === 'gift');
+  useEffect(() => {
+    if (needsGifts) void loadGifts();
+  }, [needsGifts]);
   return (
     <>
       <p class="phone-rules-about">
@@ -35,15 +38,10 @@ export function AboutRules({ game, declaration, rules }: RulesProps) {
   );
 }
 
-/** The game isn't signed in, and shows only what the rule has with it. */
+/** The game isn't signed in, and shows only what the rule has with it: this page's own list of gifts doesn't help it. */
 export function WithoutPicture({ rules }: Pick<RulesProps, 'rules'>) {
-  const needsGifts = rules.some(({ trigger }) => trigger?.type === 'gift');
-  useEffect(() => {
-    if (needsGifts) void loadGifts();
-  }, [needsGifts]);
-  const known = knownGifts.value;
   const names = rules.flatMap(({ trigger, image }) =>
-    trigger?.type === 'gift' && !image && !giftPictureOf(trigger, known) ? trigger.giftName || '(名前なし)' : [],
+    trigger?.type === 'gift' && !image && !trigger.giftImage ? trigger.giftName || '(名前なし)' : [],
   );
   if (names.length === 0) return null;
   return (

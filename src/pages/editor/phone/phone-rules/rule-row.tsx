@@ -8,7 +8,7 @@ import type { PhoneRule } from './rule-changes.ts';
 import { tellNews } from './screen-news.ts';
 import { CAUSES, isCause, triggerText } from './triggers.ts';
 
-export function giftPictureOf({ giftName, giftId, giftImage }: GameTrigger & { type: 'gift' }, known: KnownGifts) {
+function giftPictureOf({ giftName, giftId, giftImage }: GameTrigger & { type: 'gift' }, known: KnownGifts) {
   return giftImage || findGift(known, { giftName, giftId })?.img || '';
 }
 
