@@ -131,6 +131,30 @@ test('a phone is turned with a sheet open, and shows then what else can be done 
   expect(rows).toMatchObject([{ name: 'よこ向き', sort_order: 2 }]);
 });
 
+test('"back" closes the sheet on top, asks before it costs a rule, and else leaves the page', async () => {
+  const { page, tap } = await openPhone();
+  const dialogs = () => page.getByRole('dialog').or(page.getByRole('alertdialog')).count();
+  const back = async (left: number) => {
+    await inPage(page, 'history.back()');
+    await expect.poll(dialogs).toBe(left);
+  };
+  await page.locator('.phone-set-open').first().tap();
+  await tap('ルールを追加');
+  await page.getByRole('button', { name: 'ギフトを選んでください' }).tap();
+  await expect.poll(dialogs).toBe(2);
+  await back(1);
+  await page.getByRole('textbox', { name: /^表示名/ }).fill('半分');
+  await back(2);
+  await back(1);
+  expect(await page.getByRole('textbox', { name: /^表示名/ }).inputValue()).toBe('半分');
+  await back(2);
+  await tap('閉じる', page.getByRole('alertdialog'));
+  await expect.poll(dialogs).toBe(0);
+  await expect.poll(() => inPage(page, 'history.state')).toBeNull();
+  await page.goBack();
+  expect(page.url()).not.toContain('/m');
+});
+
 test('a phone that is put away and ended loses nothing, and takes back nothing that the computer did meanwhile', async () => {
   const { page, tap, onGame } = await openPhone();
   await onGame('Quillhop', '新しく作る');

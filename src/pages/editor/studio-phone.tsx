@@ -7,6 +7,7 @@ import { followSiteLive } from './live/connection/site/index.ts';
 import { startSpeech } from './live/speech/index.ts';
 import { startSiteSpeech } from './live/speech/site/index.ts';
 import {
+  closeSheetsByBack,
   followComputer,
   followHome,
   followSpeech,
@@ -48,6 +49,7 @@ const steps = {
   showWhatFits,
   soundDrops,
   saveOnLeaving,
+  closeSheetsByBack,
   showPage,
   nameForPhonePage,
   followHome,

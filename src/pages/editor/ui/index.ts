@@ -10,7 +10,7 @@ export { PickField } from './fields/pick-field.tsx';
 export { ColourField, Select } from './fields/select.tsx';
 export { TextField } from './fields/text-field.tsx';
 export { Menu, type MenuItem } from './floating/menu.tsx';
-export { Modal, topModal } from './floating/modal.tsx';
+export { Modal, openModals, topModal } from './floating/modal.tsx';
 export { appAlert, appChoice, appConfirm, Questions } from './floating/questions.tsx';
 export { Sheet } from './floating/sheet.tsx';
 export { addNotice, pcToast, Toast } from './floating/toast.tsx';

@@ -23,7 +23,7 @@ export function OpenedSheet({ game, declaration, opened: { key, sound } }: Opene
     <Sheet
       look="sheet-rule"
       title={key ? 'ルールを編集' : '新しいルール'}
-      onClose={closeRule}
+      onClose={() => (part && editing ? part.leaveRule(editing) : closeRule())}
       foot={part && editing && <part.RuleFoot editing={editing} />}
     >
       {part && editing ? (

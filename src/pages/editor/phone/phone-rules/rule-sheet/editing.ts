@@ -27,7 +27,6 @@ export function editRule(game: PhoneGame, declaration: GameDeclaration, key: str
   const stored = key === null ? undefined : findRule(game, key);
   const pictureOf = (effect: string) => ownPicture(effectOf(declaration, effect), game.game);
   const draft = signal(stored ? openForm(stored, declaration) : newRule(declaration));
-  const opened = draft.peek();
   let isPictureRemoved = false;
 
   function showPicture(image: string) {
@@ -35,6 +34,7 @@ export function editRule(game: PhoneGame, declaration: GameDeclaration, key: str
     draft.value = image ? { ...rule, image } : rule;
   }
   if (!stored) showPicture(pictureOf(draft.peek().effect));
+  const opened = draft.peek();
 
   return {
     game,

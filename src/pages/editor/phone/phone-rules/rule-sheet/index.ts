@@ -2,4 +2,5 @@
 export { editRule } from './editing.ts';
 export { RuleFoot } from './rule-foot.tsx';
 export { RuleForm } from './rule-form.tsx';
+export { leaveRule } from './saving.ts';
 export { SoundSheet } from './sound-sheet.tsx';

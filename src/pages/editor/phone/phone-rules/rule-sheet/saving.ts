@@ -20,6 +20,13 @@ export function saveRule({ game, key, draft, opened }: RuleEditing): boolean {
   return true;
 }
 
+/** A press beside the sheet is quickly made. */
+export async function leaveRule({ draft, opened }: RuleEditing): Promise<void> {
+  const isChanged = Object.keys(fieldsChanged(finished(opened), finished(draft.peek()))).length > 0;
+  const question = '保存していない変更は消えます。\n閉じますか？';
+  if (!isChanged || (await appConfirm(question, { okLabel: '閉じる' }))) closeRule();
+}
+
 /** The list has to hold the rule before it can get a sound. */
 export function saveForSound(editing: RuleEditing): void {
   if (saveRule(editing)) openSound(editing.key);
