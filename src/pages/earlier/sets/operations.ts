@@ -18,10 +18,13 @@ export async function createSetNamed(name: string): Promise<boolean> {
   return true;
 }
 
-export function renameSet({ id, name }: ActionSet, typed: string): void {
+/** False when it can't be sent, which the streamer has been told by then. */
+export function renameSet({ id, name }: ActionSet, typed: string): boolean {
   const newName = typed.trim();
-  if (!newName || newName === name) return;
-  if (sendToSave('renameSet', { setId: id, name: newName })) showNewName(id, newName);
+  if (!newName || newName === name) return true;
+  const isSent = sendToSave('renameSet', { setId: id, name: newName });
+  if (isSent) showNewName(id, newName);
+  return isSent;
 }
 
 export async function deleteSet({ id, name }: ActionSet): Promise<void> {

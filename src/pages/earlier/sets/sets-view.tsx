@@ -40,6 +40,8 @@ export function SetsView() {
 
 function Card({ set }: { set: ActionSet }) {
   const [isRenaming, setRenaming] = useState(false);
+  /** A name that never reached the program. It waits in its field. */
+  const [unsent, setUnsent] = useState<string | null>(null);
   const { connected, running } = setMarks.value;
   const { id, name, isFavorite, categoryName, templateName, updatedAt, createdAt, actions } = set;
   const icon = set.categoryIconUrl?.startsWith('/api/') ? set.categoryIconUrl : null;
@@ -47,7 +49,7 @@ function Card({ set }: { set: ActionSet }) {
     <SetCard
       set={{
         id,
-        name,
+        name: unsent ?? name,
         categoryName,
         templateName,
         categoryIconUrl: icon,
@@ -64,10 +66,11 @@ function Card({ set }: { set: ActionSet }) {
       onOpen={() => goToSet(id)}
       onStartRename={() => setRenaming(true)}
       onRename={(typed) => {
-        setRenaming(false);
-        renameSet(set, typed);
+        const isSent = renameSet(set, typed);
+        setUnsent(isSent ? null : typed);
+        setRenaming(!isSent);
       }}
-      onLeaveName={() => setRenaming(false)}
+      onLeaveName={() => setRenaming(unsent !== null)}
       onFavorite={() => sendCommand('setFavorite', { setId: id })}
       onCopy={() => sendCommand('copySet', { setId: id })}
       onExport={() => exportSet(set)}

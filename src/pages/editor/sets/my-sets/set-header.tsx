@@ -9,7 +9,7 @@ interface SetHeaderProps {
   /** On the button while a name is typed. */
   saveLabel?: string;
   onBack(): unknown;
-  /** The title comes back when its promise is through. */
+  /** The title comes back when its promise is through. False: what was typed stays in its field. */
   onRename(typed: string): unknown;
   /** At the end. */
   children?: ComponentChildren;
@@ -23,9 +23,9 @@ export function SetHeader({ name, guide, saveLabel = '名前を変更', onBack, 
   const save = async () => {
     if (isSaving) return;
     setSaving(true);
-    await onRename(typed ?? '');
+    const isThrough = (await onRename(typed ?? '')) !== false;
     setSaving(false);
-    setTyped(null);
+    if (isThrough) setTyped(null);
   };
   return (
     <header class="set-header">
