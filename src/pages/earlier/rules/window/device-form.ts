@@ -9,6 +9,8 @@ export interface DeviceForm {
   Add: ComponentType<AddProps>;
   /** The steps as the rule keeps them. */
   bodyOf(steps: readonly Step[]): StepsBody;
+  /** One of them. Null: it would do nothing. */
+  saved(step: Step): Step | null;
   /** Nothing would happen, and the streamer is asked about it. */
   isIdle(body: StepsBody): boolean;
   /** What can't be chosen just now, and why. Or nothing. */

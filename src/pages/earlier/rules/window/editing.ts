@@ -10,7 +10,8 @@ import { type OpenedRule, openedRule } from '../opened-rule.ts';
 import { saveRule } from '../save-rule.ts';
 import type { DeviceForm } from './device-form.ts';
 import { formOf } from './devices.ts';
-import { type Draft, openRule, ruleToSave } from './rule-draft.ts';
+import { isMixed } from './mixed-steps.ts';
+import { type Draft, openRule, ruleToSave, wouldUndo } from './rule-draft.ts';
 import { editSentRule, refuse } from './sent-rule.ts';
 import { refusalOf, triggerIn } from './triggers.ts';
 
@@ -35,13 +36,15 @@ export function editRule(opened: OpenedRule): Editing {
     fields.isRefused.value = !trigger;
     if (!trigger) return false;
     const question = questionFor(typed, trigger, form);
-    if (question && !(await appConfirm(question, { okLabel: 'このまま保存' }))) return false;
+    if (question && !(await appConfirm(question, SAVE_ANYWAY))) return false;
 
     const set = setNow();
     if (!set) return refuse('セットが見つかりません');
     const stored = set.actions.find(({ id }) => id === opened.rule?.id);
     const isDeleted = opened.rule && !stored;
     if (isDeleted && !(await appConfirm(IS_DELETED, { okLabel: '新しく作る' }))) return false;
+    if (stored && wouldUndo(typed, trigger, stored, first) && !(await appConfirm(IS_CHANGED, SAVE_ANYWAY)))
+      return false;
     const action = { ...ruleToSave(typed, trigger, stored ?? opened.rule, first), id: stored?.id, setId: set.id };
     return saveRule(streamerData.value?.username, action);
   }
@@ -60,12 +63,15 @@ export function editRule(opened: OpenedRule): Editing {
 }
 
 const IS_DELETED = 'このアクションは消されています。新しく作りますか？';
+const IS_CHANGED = '別の画面でも、同じところが変更されています。そちらの変更は消えます。\nこのまま保存しますか？';
+const SAVE_ANYWAY = { okLabel: 'このまま保存' };
 
 /** For a rule that does nothing. */
-function questionFor({ steps }: Draft, trigger: Trigger, form: DeviceForm): string | null {
+function questionFor({ device, steps }: Draft, trigger: Trigger, form: DeviceForm): string | null {
   const { type, data } = trigger;
   const lacksGift = type === 'gift' && data.giftMode !== 'coin' && !giftOf({ triggerType: type, triggerData: data });
-  const lacksSteps = form.isIdle(form.bodyOf(stepsIn(steps)));
+  const own = stepsIn(steps);
+  const lacksSteps = !isMixed(device, own) && form.isIdle(form.bodyOf(own));
   if (!lacksGift && !lacksSteps) return null;
   const lines = lacksGift
     ? lacksSteps

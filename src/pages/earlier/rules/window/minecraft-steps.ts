@@ -44,9 +44,13 @@ export function whole(value: unknown, otherwise: number): number {
   return Math.trunc(numberOr(value, otherwise));
 }
 
+export function minecraftStep(step: Step): Step | null {
+  return isKeyOf(SAVED, step.type) ? (SAVED[step.type]?.(step) ?? null) : step;
+}
+
 /** Commands alone are stored as ever, without steps. */
 export function minecraftBody(steps: readonly Step[]): StepsBody {
-  const saved = steps.flatMap<Step>((step) => (isKeyOf(SAVED, step.type) ? (SAVED[step.type]?.(step) ?? []) : step));
+  const saved = steps.flatMap<Step>((step) => minecraftStep(step) ?? []);
   const commands = saved.filter(({ type }) => type === 'command').map(({ command }) => textOf(command ?? ''));
   const isPlain = saved.every(({ type, command, ...rest }) => type === 'command' && Object.keys(rest).length === 0);
   return { steps: isPlain ? undefined : saved, commands };

@@ -5,7 +5,7 @@ import { readPart } from '../../../editor/rules/ready-parts/parts.ts';
 import { rowOf, stepsIn } from '../../../editor/rules/steps/index.ts';
 import type { TriggerDraft } from '../../../editor/rules/triggers/index.ts';
 import { isIdle, minecraftBody, repeatText } from './minecraft-steps.ts';
-import { openRule, ruleToSave, withDevice, withPart } from './rule-draft.ts';
+import { type Draft, openRule, ruleToSave, withDevice, withPart, wouldUndo } from './rule-draft.ts';
 import { switchbotBody } from './switchbot-steps.ts';
 import { OFFERED, refusalOf, triggerIn } from './triggers.ts';
 
@@ -104,6 +104,53 @@ test('a ready-made part brings its device, and what the rule has not', () => {
   expect(added).toMatchObject({ name: '鶴', description: 'ぴかっ', image: 'lamp', device: 'switchbot' });
   expect(switchbotBody(stepsIn(added.steps)).steps).toEqual([say, say].map((step) => ({ ...step, parameter: null })));
   expect(stepsIn({ ...added, ...withDevice(added, 'minecraft') }.steps)).toEqual([say]);
+});
+
+const lamp = { type: 'command', target: 'switchbot', deviceId: 'E8A1', command: 'turnOn', parameter: null };
+const zap = { type: 'pavlok', target: 'pavlok', stimulus: 'zap', newer: 1 };
+const wait = { type: 'wait', sec: 0.5 };
+const mixed = { ...stored, device: 'mix', steps: [say, lamp, wait, zap] };
+
+test.each<[what: string, rule: Partial<Action> | null, change: (draft: Draft) => Draft, saved: object]>([
+  ['a command', mixed, (draft) => ({ ...draft, steps: [...draft.steps, rowOf(say)] }), [...mixed.steps, say]],
+  ['a part for a lamp', mixed, (draft) => added(draft, 'switchbot', lamp), [...mixed.steps, lamp]],
+  ['a part for several', { steps: [say] }, (draft) => added(draft, 'mix', say, zap), [say, say, zap]],
+  [
+    'a part for several behind a lamp',
+    { device: 'switchbot', steps: [lamp] },
+    (draft) => added(draft, 'mix', say, zap),
+    [lamp, { ...say, target: 'minecraft' }, zap],
+  ],
+  ['a part for Minecraft', { device: 'pavlok', steps: [zap] }, (draft) => added(draft, 'minecraft', say), [zap, say]],
+  [
+    'a lamp, chosen by hand',
+    mixed,
+    (draft) => {
+      const chosen = { ...draft, ...withDevice(draft, 'switchbot') };
+      const { target, ...typed } = lamp;
+      return { ...chosen, steps: [...chosen.steps, rowOf(typed)] };
+    },
+    [{ ...say, target: 'minecraft' }, lamp, { ...wait, target: 'minecraft' }, zap, lamp],
+  ],
+])('a rule for several devices keeps all of its steps with %s', (_, rule, change, steps) => {
+  const opened = openRule({ ...stored, ...rule });
+  const draft = change(opened);
+  const saved = ruleToSave(draft, draft.trigger.stored, { ...stored, ...rule }, opened);
+  expect(saved).toMatchObject({ device: 'mix', steps });
+});
+
+function added(draft: Draft, device: string, ...steps: Step[]): Draft {
+  return { ...draft, ...withPart(draft, readPart({ name: '光', device, steps })) };
+}
+
+test('only what two have changed is asked about', () => {
+  const opened = openRule(mixed);
+  const typed = { ...opened, steps: [...opened.steps, rowOf(say)] };
+  const asks = (theirs: Partial<Action>) =>
+    wouldUndo(typed, typed.trigger.stored, { ...mixed, ...theirs } as Action, opened);
+  expect(asks({ name: '他', flagId: 4 })).toBe(false);
+  expect(asks({ steps: [...mixed.steps, say] })).toBe(false);
+  expect(asks({ steps: [...mixed.steps, zap] })).toBe(true);
 });
 
 const order = { type: 'command', deviceId: 'E8A1', deviceType: 'Bot', command: 'press', parameter: null };

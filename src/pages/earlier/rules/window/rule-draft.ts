@@ -5,10 +5,11 @@ import { type ReadyPart, stepsFrom } from '../../../editor/rules/ready-parts/par
 import { openRule as openWebRule, type RuleDraft } from '../../../editor/rules/rule-window/rule-draft.ts';
 import { rowOf, type StepRow, stepsIn } from '../../../editor/rules/steps/index.ts';
 import { formOf } from './devices.ts';
+import { bodyIn, isMixed, withTarget } from './mixed-steps.ts';
 
 export type Draft = RuleDraft &
   Readonly<{
-    /** What runs the steps that are shown. */
+    /** Whose list of steps is shown. */
     device: string;
     /** The steps of the devices that were chosen before. They are there again when their device is. */
     others: Readonly<Record<string, readonly StepRow[]>>;
@@ -16,23 +17,37 @@ export type Draft = RuleDraft &
 
 export function openRule(stored: Action | null): Draft {
   const draft = openWebRule(stored && webActionOf(stored));
-  const device = stored ? deviceOf(stored) : 'minecraft';
+  const device = listFor(stored ? deviceOf(stored) : 'minecraft');
   const trigger = stored ? draft.trigger : { ...draft.trigger, likeCount: '5' };
   return { ...draft, device, trigger, others: {} };
 }
 
+/** Whose list shows the steps of a rule. */
+function listFor(device: string): string {
+  return device === 'mix' ? 'minecraft' : device;
+}
+
 export function withDevice({ device, steps, others }: Draft, chosen: string): Partial<Draft> {
   if (chosen === device) return {};
-  return { device: chosen, steps: others[chosen] ?? [], others: { ...others, [device]: steps } };
+  const theirs = others[chosen] ?? [];
+  if (formOf(device) && !isMixed(device, stepsIn(steps))) {
+    return { device: chosen, steps: theirs, others: { ...others, [device]: steps } };
+  }
+  // A save keeps only the list that is shown. What is for several devices, or couldn't be seen, goes along.
+  const taken = steps.map(({ key, step }) => ({ key, step: withTarget(device, step) }));
+  return { device: chosen, steps: [...theirs, ...taken], others: { ...others, [device]: [] } };
 }
 
 /** What a ready-made rule does comes behind the own steps, and the rest of it where this rule has nothing yet. */
 export function withPart(draft: Draft, part: ReadyPart): Partial<Draft> {
-  const { device, others, steps } = { ...draft, ...withDevice(draft, part.device) };
+  const isForShown = part.device === 'mix' || isMixed(draft.device, stepsIn(draft.steps));
+  const chosen = isForShown && formOf(draft.device) ? draft.device : listFor(part.device);
+  const { device, others, steps } = { ...draft, ...withDevice(draft, chosen) };
+  const added = stepsFrom(part).map((step) => rowOf(device === 'minecraft' ? step : withTarget('minecraft', step)));
   return {
     device,
     others,
-    steps: [...steps, ...stepsFrom(part).map(rowOf)],
+    steps: [...steps, ...added],
     name: draft.name.trim() ? draft.name : part.name,
     description: draft.description.trim() ? draft.description : part.description,
     image: draft.image || part.image || null,
@@ -44,9 +59,21 @@ export function withPart(draft: Draft, part: ReadyPart): Partial<Draft> {
  * kept, also what this page doesn't know of. `stored`: null for a new rule. `opened`: what the draft began with.
  */
 export function ruleToSave(draft: Draft, trigger: Trigger, stored: Action | null, opened: Draft): object {
-  const before = partsOf(opened, opened.trigger.stored).map((part) => JSON.stringify(part));
+  const before = textsOf(opened);
   const parts = partsOf(draft, trigger);
   return Object.assign({}, stored, ...parts.filter((part, place) => !stored || JSON.stringify(part) !== before[place]));
+}
+
+/** Whether a save would undo what somebody else has changed since the draft was opened. */
+export function wouldUndo(draft: Draft, trigger: Trigger, stored: Action, opened: Draft): boolean {
+  const [before, theirs] = [textsOf(opened), textsOf(openRule(stored))];
+  return partsOf(draft, trigger)
+    .map((part) => JSON.stringify(part))
+    .some((text, place) => text !== before[place] && theirs[place] !== before[place] && text !== theirs[place]);
+}
+
+function textsOf(opened: Draft): string[] {
+  return partsOf(opened, opened.trigger.stored).map((part) => JSON.stringify(part));
 }
 
 /** What only makes sense together is one part. */
@@ -62,6 +89,6 @@ function partsOf(draft: Draft, { type, data }: Trigger): object[] {
     { intervalMs },
     { showName },
     { showFirework },
-    { device, ...formOf(device)?.bodyOf(stepsIn(steps)) },
+    bodyIn(device, stepsIn(steps)),
   ];
 }

@@ -9,6 +9,7 @@ import { type OpenedRule, openedRule } from '../opened-rule.ts';
 import { DEVICES, formOf } from './devices.ts';
 import { type Editing, editRule } from './editing.ts';
 import { repeatText } from './minecraft-steps.ts';
+import { kindIn } from './mixed-steps.ts';
 import { READY_PARTS } from './ready-parts.ts';
 import { withDevice, withPart } from './rule-draft.ts';
 import { OFFERED } from './triggers.ts';
@@ -111,7 +112,7 @@ function Steps({ editing, device }: { editing: Editing; device: string }) {
         rows={steps}
         newKey={newKey}
         giftName=""
-        kindOf={form.kindOf}
+        kindOf={(step) => kindIn(device, step)}
         repeatLabels={({ count, seconds }) => [repeatText(count, seconds), ...stepChipLabels({ count, seconds })]}
         onChange={changeSteps}
       />

@@ -12,8 +12,9 @@ const SAVED: Readonly<Record<string, (step: Step) => Step>> = {
 
 export function switchbotBody(steps: readonly Step[]): StepsBody {
   // All go to SwitchBot: none has to say so.
-  const saved = steps.map(({ target, ...step }) =>
-    isKeyOf(SAVED, step.type) ? (SAVED[step.type]?.(step) ?? step) : step,
-  );
-  return { steps: saved, commands: undefined };
+  return { steps: steps.map(({ target, ...step }) => switchbotStep(step)), commands: undefined };
+}
+
+export function switchbotStep(step: Step): Step {
+  return isKeyOf(SAVED, step.type) ? (SAVED[step.type]?.(step) ?? step) : step;
 }
