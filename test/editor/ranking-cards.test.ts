@@ -86,6 +86,7 @@ test('looks that could not be read are never shown as others, and can be read ag
   await again.waitFor();
   expect(await page.locator('.settings-form').getByRole('slider').count()).toBe(0);
   site.answer('/api/web/overlay-settings', null);
-  await again.click();
+  // By key, for the editor soon reads by itself, and a click first waits until the button stands still.
+  await again.press('Enter');
   await page.getByLabel('レイアウト').waitFor();
 });
