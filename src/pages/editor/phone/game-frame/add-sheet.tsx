@@ -1,5 +1,6 @@
 import { type ReadonlySignal, useComputed } from '@preact/signals';
-import { useRef, useState } from 'preact/hooks';
+import { useEffect, useRef, useState } from 'preact/hooks';
+import { measureContent } from '../../../overlays/my-screen/measure.ts';
 import { previewAddress } from '../../frame/place.ts';
 import { overlayToken } from '../../frame/stream-address.tsx';
 import { appAlert, Button, Chip, Icon, Segments, Sheet } from '../../ui/index.ts';
@@ -9,6 +10,7 @@ import { type FrameEvent, type FrameItem, isOverlay } from './layout.ts';
 import { useLivePictures } from './live-pictures.ts';
 import { EVENTS, MOST_OVERLAYS, withNew } from './pile.ts';
 import { SHELF, type ShelfEntry } from './shelf/index.ts';
+import { type Fractions, union } from './snapping.ts';
 
 interface AddSheetProps {
   editing: FrameEditing;
@@ -145,18 +147,43 @@ function Card({ entry: { id, qs, name: label, icon }, live, onPress }: CardProps
   );
 }
 
+/** After it has loaded, and once more when all that comes by and by is there. */
+const LOOKS_MS = [800, 2800];
+
+/** Many overlays fill only an edge or a corner: what is seen of one comes into the middle. */
 function LivePicture({ query, icon }: { query: string; icon: ShelfEntry['icon'] }) {
+  const frame = useRef<HTMLIFrameElement>(null);
+  const [isLoaded, setLoaded] = useState(false);
   const [isThere, setThere] = useState(false);
+  const [seen, setSeen] = useState<Fractions | null>(null);
+  useEffect(() => {
+    if (!isLoaded) return;
+    const look = () => {
+      const part = frame.current && measureContent(frame.current);
+      if (part) setSeen((former) => (former ? union(former, part) : part));
+      setThere(true);
+    };
+    const timers = LOOKS_MS.map((ms) => setTimeout(look, ms));
+    return () => timers.forEach(clearTimeout);
+  }, [isLoaded]);
   return (
     <>
       {!isThere && <Icon name={icon} />}
       <iframe
+        ref={frame}
         title="プレビュー"
         tabIndex={-1}
         inert
         src={previewAddress(`${query}&preview=1`)}
-        onLoad={() => setThere(true)}
+        style={seen ? closeUp(seen) : undefined}
+        onLoad={() => setLoaded(true)}
       />
     </>
   );
+}
+
+/** A strip is enlarged until it can be read, though its ends are cut. */
+function closeUp({ x, y, w, h }: Fractions) {
+  const zoom = Math.max(1, Math.min(0.94 / w, 0.94 / h, 1.3), Math.min(0.25 / h, 2.5));
+  return { '--zoom': zoom, '--x': x + w / 2, '--y': y + h / 2 };
 }

@@ -86,7 +86,7 @@ export function Stage({ editing, centre }: StageProps) {
 
   // Always in this order: an overlay that is moved in the page loads again.
   const sorted = [...editing.shown.value].sort((one, other) => (one.id < other.id ? -1 : 1));
-  const marked = sorted.find(({ id }) => id === selected);
+  const marked = sorted.find(({ id, hide }) => id === selected && !hide);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the list beside it selects by key.
     // biome-ignore lint/a11y/useKeyWithClickEvents: the same.
