@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import type { GameDeclaration } from '../../../../../rules/editor/browser-games.ts';
+import type { WebSound } from '../../../../../rules/editor/rules.ts';
 import { Badge, Button, Icon, IconButton, Picture } from '../../../ui/index.ts';
 import { shownEffect } from '../effects.ts';
 import { openRule, openSound, refuseLocked } from '../opened-rule.ts';
@@ -54,15 +55,24 @@ export function WideRow({ rule, order, game, declaration }: WideRowProps) {
       <div class="wide-rule-more">
         <Button
           kind="quiet"
-          icon="speaker"
+          icon={sound?.url ? undefined : 'speaker'}
           title={sound?.url ? '音を変える' : '音を追加'}
           onPress={() => refuseLocked(rule) || openSound(key)}
         >
-          {sound?.url ? <span dir="ltr">{`${sound.volume ?? 100}%`}</span> : '追加'}
+          {sound?.url ? <SoundName sound={sound} /> : '追加'}
         </Button>
         <IconButton icon="copy" label="コピー" onPress={() => copyRule({ game, declaration, key })} />
         <IconButton danger icon="trash" label="削除" onPress={() => refuseLocked(rule) || removeRule({ game, key })} />
       </div>
     </article>
+  );
+}
+
+function SoundName({ sound: { name, volume = 100 } }: { sound: WebSound }) {
+  return (
+    <span class="wide-sound">
+      <span {...(name && { 'data-no-i18n': true })}>{name || '(音源)'}</span>
+      <small dir="ltr">{`Vol ${volume}%`}</small>
+    </span>
   );
 }
