@@ -24,7 +24,7 @@ export function testRule({ game, rules }: PhoneGame, key: string, say: (said: Sa
     else
       say({
         is: 'refused',
-        message: 'ゲームが繋がっていません。下の「開く」でゲームを開いてから押してください。',
+        message: 'ゲームが繋がっていません。上の「開く」でゲームを開いてから押してください。',
       });
   });
 }
