@@ -157,11 +157,11 @@ test('"back" closes the sheet on top, asks before it costs a rule, and else leav
 
 test('a phone that is put away and ended loses nothing, and takes back nothing that the computer did meanwhile', async () => {
   const { page, tap, onGame } = await openPhone();
-  await onGame('Quillhop', '新しく作る');
+  await onGame('Corvimesh', '新しく作る');
   await page.locator('.phone-rule').first().waitFor();
   const { data } = phone.practice;
   const stored = () => {
-    const { id } = data.rows('sets').findLast(({ name }) => String(name).startsWith('Quillhop')) ?? expect.fail();
+    const { id } = data.rows('sets').findLast(({ name }) => String(name).startsWith('Corvimesh')) ?? expect.fail();
     return data.rows('actions').filter(({ set_id }) => set_id === id);
   };
   const names = () => stored().map(({ name }) => name);
