@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { asStored, each, listOf, maybe, number, recordOf, shaped, text } from './shape.ts';
+import { asStored, each, listOf, maybe, nameOf, number, recordOf, shaped, text } from './shape.ts';
 
 interface Work {
   name: string;
@@ -30,6 +30,15 @@ test.each([
   ['knows more', [{ ...NOTHING, since: 3, sites: ['a', null, 'b'] }], [{ ...NOTHING, since: 3, sites: ['a', 'b'] }]],
 ])('an entry that %s', (_what, list, drawn) => {
   expect(shaped(listOf(WORK), list)).toEqual(drawn);
+});
+
+test('a name is never endless, and turns no text but its own', () => {
+  const read = (name: string) => shaped(nameOf, name);
+  expect(read('あ'.repeat(20_000)).length).toBe(200);
+  // The direction turns right to left, and back at the end.
+  const back = '\u202C';
+  expect(['שלום', '\u202Eabc', `\u202Eabc${back}`].map(read)).toEqual(['שלום', `\u202Eabc${back}`, `\u202Eabc${back}`]);
+  expect(read(`\u202E${'a'.repeat(500)}${back}`).endsWith(`a${back}`)).toBe(true);
 });
 
 test('what was drawn in shape goes back as it was stored, but for what has changed', () => {

@@ -1,3 +1,4 @@
+import { cutText } from './text.ts';
 import { asList, asRecord, isRecord, numberOr } from './values.ts';
 
 /**
@@ -18,6 +19,26 @@ export const text: Shape<string> = {
   read: (value) => (typeof value === 'string' || typeof value === 'number' ? String(value) : undefined),
   none: '',
 };
+
+/** Longer than any that is given in earnest. Over one of 20,000 letters a browser ponders for 20 s where to break the line. */
+const LONGEST_NAME = 200;
+
+/** What somebody calls a thing or himself. It stands in the middle of the page's own words, and must not upset them. */
+export const nameOf: Shape<string> = {
+  read(value) {
+    const name = text.read(value);
+    return name && withOwnDirection(cutText(name, LONGEST_NAME));
+  },
+  none: '',
+};
+
+/** A name may turn the direction of what follows, and not turn it back. */
+function withOwnDirection(name: string): string {
+  const open = (turns: RegExp, ends: RegExp) =>
+    Math.max(0, (name.match(turns)?.length ?? 0) - (name.match(ends)?.length ?? 0));
+  const [isolated, turned] = [open(/[\u2066-\u2068]/g, /\u2069/g), open(/[\u202A\u202B\u202D\u202E]/g, /\u202C/g)];
+  return name + '\u2069'.repeat(isolated) + '\u202C'.repeat(turned);
+}
 
 /** Here an empty text is no number, and so no price. */
 export const number: Shape<number> = {

@@ -7,6 +7,7 @@ import {
   isOverlay,
   itemsOf,
   layerOf,
+  overlayQuery,
   placeOf,
   STAGE,
   shapeOfGame,
@@ -64,7 +65,7 @@ const called = new Map<string, ReturnType<typeof setTimeout>>();
 
 function show(stored: GameValues) {
   const items = itemsOf(stored, shape);
-  const overlays = items.filter((item) => isOverlay(item) && item.qs).slice(0, MOST_OVERLAYS);
+  const overlays = items.filter((item) => isOverlay(item) && overlayQuery(item)).slice(0, MOST_OVERLAYS);
   shown = shownItems(items, stored).filter((item) => !isOverlay(item) || overlays.includes(item));
   for (const [id, element] of drawn) {
     if (shown.some((item) => item.id === id)) continue;

@@ -2,7 +2,7 @@ import { previewAddress } from '../../frame/place.ts';
 import { overlayToken } from '../../frame/stream-address.tsx';
 import { Icon, Picture } from '../../ui/index.ts';
 import { itemName } from './item-name.ts';
-import { type FrameItem, type FrameShape, isButton } from './layout.ts';
+import { type FrameItem, type FrameShape, isButton, overlayQuery } from './layout.ts';
 import { shelfEntry } from './shelf/index.ts';
 
 export interface CentrePicture {
@@ -41,10 +41,11 @@ export function ItemPicture({ item, shape, centre, isResting, onLoad }: ItemPict
   }
   if (item.id === 'stick') return <span class="stage-knob" />;
   if (isButton(item)) return <b>{itemName(item, shape)}</b>;
-  if (!item.qs || !overlayToken()) return <MissingPicture item={item} shape={shape} />;
+  const query = overlayQuery(item);
+  if (!query || !overlayToken()) return <MissingPicture item={item} shape={shape} />;
   // A new element in place of a new address, which would be a step in the phone's "back".
   if (isResting) return null;
-  return <iframe title="プレビュー" tabIndex={-1} inert src={previewAddress(`${item.qs}&preview=1`)} />;
+  return <iframe title="プレビュー" tabIndex={-1} inert src={previewAddress(`${query}&preview=1`)} />;
 }
 
 function MissingPicture({ item, shape }: Pick<ItemPictureProps, 'item' | 'shape'>) {

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { allowedBox, type FrameShape, itemsOf, newLayout, orientationOf, shapeOfGame, storedItems } from './layout.ts';
+import {
+  allowedBox,
+  type FrameShape,
+  itemsOf,
+  newLayout,
+  orientationOf,
+  overlayQuery,
+  shapeOfGame,
+  storedItems,
+} from './layout.ts';
 import { linesUnder, pictureFit, snapMoved, snapSized, visibleBox, WHOLE } from './snapping.ts';
 
 const corvimesh = shapeOfGame('corvimesh') as FrameShape;
@@ -39,6 +48,14 @@ test('what can be drawn of a stored layout is, with all that a newer version has
   for (const frItems of [undefined, [], 'x', [timer]]) {
     expect(itemsOf({ frItems }, corvimesh).map(({ id }) => id)).toEqual(['game', 'btn:jump', 'stick']);
   }
+});
+
+test.each([
+  ['?view=timer', '?view=timer'],
+  ['/../../store/show/7', ''],
+  [7, ''],
+])('an item that names its page as %j shows "%s"', (qs, query) => {
+  expect(overlayQuery({ qs: qs as string })).toBe(query);
 });
 
 test.each([

@@ -89,6 +89,9 @@ export function shapeOfGame(id: string): FrameShape | null {
   return game ? { ...game, name: 'ゲーム', isGame: true, types: LAYOUT_TYPES, ownType: 'top', starter: [] } : null;
 }
 
+/** Which overlay page an item shows. Empty for none: a stored text could lead to any page of the site. */
+export const overlayQuery = ({ qs }: Pick<FrameItem, 'qs'>) => (typeof qs === 'string' && qs.startsWith('?') ? qs : '');
+
 export const isOverlay = ({ id }: Pick<FrameItem, 'id'>) => id !== 'game' && !isButton({ id });
 /** The walking stick is one, too: all of them are round. */
 export const isButton = ({ id }: Pick<FrameItem, 'id'>) => id === 'stick' || id.startsWith('btn:');

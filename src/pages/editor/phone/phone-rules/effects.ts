@@ -1,4 +1,5 @@
 import type { GameDeclaration, GameEffect } from '../../../../rules/editor/browser-games.ts';
+import { nameOf, shaped } from '../../../../rules/shape.ts';
 import { sidesOf } from '../../sets/game-settings/index.ts';
 import { gamePicture, type WebGame } from '../../sets/games/index.ts';
 
@@ -19,7 +20,7 @@ export function shownEffect(declaration: GameDeclaration, key: string): ShownEff
   const { label, kind } = effectOf(declaration, key) ?? {};
   const side = sidesOf(declaration).findIndex(({ k }) => k === kind);
   return {
-    label: label || key,
+    label: shaped(nameOf, label || key),
     side: (['as', 'sb'] as const)[side] ?? 'no',
     mark: sidesOf(declaration)[side]?.mark ?? '',
   };

@@ -1,11 +1,10 @@
 import { computed } from '@preact/signals';
 import type { GameDeclaration, GameValues, StoredRule } from '../../../../rules/editor/browser-games.ts';
-import { asList, isRecord } from '../../../../rules/values.ts';
 import { findGift, type KnownGifts, knownGifts, loadGifts } from '../../rules/gifts/index.ts';
 import type { GameSettings } from '../../sets/game-settings/index.ts';
 import type { WebGame } from '../../sets/games/index.ts';
 import { effectOf, ownPicture } from './effects.ts';
-import { changed, type PhoneRule, storedForm } from './rule-changes.ts';
+import { changed, type PhoneRule, storedForm, storedRules } from './rule-changes.ts';
 import { type GameRules, newRuleKey } from './set-rules.ts';
 
 /** The rules that a game has without a set. They are one of its settings, and saved with them. */
@@ -33,10 +32,6 @@ export function createOwnRules({ record, shown }: GameSettings): GameRules {
 
 function rulesField(declaration: GameDeclaration | null) {
   return declaration?.settings?.find(({ k, type }) => k && type === 'rules');
-}
-
-function storedRules(value: unknown): readonly StoredRule[] {
-  return asList(value).filter(isRecord) as unknown as readonly StoredRule[];
 }
 
 /** A rule keeps its key while it says the same, and else while it stands at the same place. */

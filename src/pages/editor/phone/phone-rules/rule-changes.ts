@@ -1,4 +1,6 @@
 import type { StoredRule } from '../../../../rules/editor/browser-games.ts';
+import { maybe, nameOf, recordOf, shaped } from '../../../../rules/shape.ts';
+import { asList, isRecord } from '../../../../rules/values.ts';
 
 /** A rule on this page. Its key stays the same for as long as the page lives, also when it gets its row in the set. */
 export type PhoneRule = StoredRule & { readonly key: string };
@@ -58,6 +60,19 @@ export function fieldsChanged(opened: StoredRule, now: StoredRule): RuleFields {
 
 const OF_EFFECT = ['effect', 'params'] as const;
 export const isOfEffect = (name: keyof StoredRule) => OF_EFFECT.some((one) => one === name);
+
+/** The rules in an answer of the site. */
+export function storedRules(answer: unknown): readonly StoredRule[] {
+  return asList(answer)
+    .filter(isRecord)
+    .map((rule) => shaped(NAMES, rule) as StoredRule);
+}
+
+const NAMES = recordOf<{ label?: string; trigger?: { giftName?: string }; sound?: { name?: string } }>({
+  label: maybe(nameOf),
+  trigger: maybe(recordOf<{ giftName?: string }>({ giftName: maybe(nameOf) })),
+  sound: maybe(recordOf<{ name?: string }>({ name: maybe(nameOf) })),
+});
 
 /** What the site stores of it. */
 export function storedForm({ key, ...rule }: PhoneRule): StoredRule {

@@ -6,7 +6,7 @@ import { type Answer, ask, hasNoAnswer, isRefused, reasonOf } from '../../saving
 import type { SavingState } from '../../saving/saved-record.ts';
 import { THIS_PAGE, type Unsaved } from '../../saving/unsaved.ts';
 import { type LostSave, rowOf, rowsMadeBy, stillToDo } from './lost-save.ts';
-import { changed, type PhoneRule, type RuleChange, storedForm } from './rule-changes.ts';
+import { changed, type PhoneRule, type RuleChange, storedForm, storedRules } from './rule-changes.ts';
 
 /** The rules of one game, as the phone shows and changes them. */
 export interface GameRules {
@@ -87,7 +87,7 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
   }
 
   function take(answer: unknown) {
-    const rows = asList(answer).filter(isRecord) as unknown as StoredRule[];
+    const rows = storedRules(answer);
     const unknown = rows.filter((row) => !keys.has(rowOf(row)));
     for (const save of lost) for (const [row, key] of rowsMadeBy(save, unknown)) keys.set(row, key);
     const newest = rows.map((row, at) => ({ ...row, key: keys.get(rowOf(row)) ?? `row-${rowOf(row) || at}` }));

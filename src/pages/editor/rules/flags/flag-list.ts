@@ -1,9 +1,9 @@
 import type { WebFlag } from '../../../../rules/editor/rules.ts';
-import { listOf, number, recordOf, shaped, text } from '../../../../rules/shape.ts';
+import { listOf, nameOf, number, recordOf, shaped, text } from '../../../../rules/shape.ts';
 import { askFor } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 
-const FLAG = recordOf<WebFlag>({ id: number, name: text, color: text });
+const FLAG = recordOf<WebFlag>({ id: number, name: nameOf, color: text });
 
 /** In the order in which overlays show them. */
 export const flagList = createStore<readonly WebFlag[]>(() =>

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import type { PickerGift } from '../../../../rules/editor/rules.ts';
 import { SUPERCHAT_NAMES } from '../../../../rules/matching/trigger-match.ts';
-import { each, idOf, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../../rules/shape.ts';
+import { each, idOf, listOf, maybe, nameOf, number, recordOf, shaped, text, yesOrNo } from '../../../../rules/shape.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { isRecord, numberOr } from '../../../../rules/values.ts';
 import { boot } from '../../boot.ts';
@@ -143,7 +143,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const GIFT = recordOf<PickerGift>({
   id: maybe(idOf),
-  name: text,
+  name: nameOf,
   coins: maybe(number),
   ...each(maybe(yesOrNo), 'unknownPrice', 'retired'),
   img: maybe(text),

@@ -3,7 +3,7 @@ import type { WebAction, WebRoulette } from '../../../../rules/editor/rules.ts';
 import { giftOf } from '../../../../rules/editor/web-action.ts';
 import { normalizeGiftName, rouletteDisplayOf, rouletteModeOf } from '../../../../rules/matching/trigger-match.ts';
 import type { RouletteItem } from '../../../../rules/records.ts';
-import { keptList, listOf, number, orNull, recordOf, text } from '../../../../rules/shape.ts';
+import { keptList, listOf, nameOf, number, orNull, recordOf, text } from '../../../../rules/shape.ts';
 import { type Answer, askFor } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 import { currentSetId } from '../../sets/my-sets/index.ts';
@@ -11,11 +11,11 @@ import { currentSetId } from '../../sets/my-sets/index.ts';
 /** Older ones lack some fields. */
 const ROULETTE = recordOf<WebRoulette>({
   id: number,
-  name: text,
+  name: nameOf,
   color: { read: (color) => text.read(color) || undefined, none: '#e74c3c' },
   mode: { read: rouletteModeOf, none: rouletteModeOf(undefined) },
   display: { read: rouletteDisplayOf, none: rouletteDisplayOf(undefined) },
-  items: listOf(recordOf<RouletteItem>({ name: text, pct: orNull(number), image: orNull(text) })),
+  items: listOf(recordOf<RouletteItem>({ name: nameOf, pct: orNull(number), image: orNull(text) })),
   gifts: listOf(text),
 });
 const { read, sentForm } = keptList(ROULETTE);

@@ -1,6 +1,7 @@
 import { computed, effect, untracked } from '@preact/signals';
 import type { WebAction } from '../../../../rules/editor/rules.ts';
 import { giftOf } from '../../../../rules/editor/web-action.ts';
+import { nameOf, shaped } from '../../../../rules/shape.ts';
 import { askFor, type Failure } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 import { currentSetId, isSetShown } from '../../sets/my-sets/index.ts';
@@ -11,13 +12,27 @@ import { loadRoulettes } from '../roulettes/index.ts';
 
 const list = createStore<readonly WebAction[]>(
   (setId) =>
-    askFor(`/api/web/actions?setId=${setId}`, ({ actions = [] }: { actions?: readonly WebAction[] }) => actions),
+    askFor(`/api/web/actions?setId=${setId}`, ({ actions = [] }: { actions?: readonly WebAction[] }) =>
+      actions.map(withNames),
+    ),
   loadActions,
 );
 /** The rules of the open set in their order; null until they are read. */
 export const { value: actions, state: actionsState } = list;
 /** The set whose rules are there. Null while there are none. */
 export const actionsSetId = computed(() => (actions.value ? Number(list.owner.value) : null));
+
+function withNames(rule: WebAction): WebAction {
+  const { name, gift_name, triggerData } = rule;
+  return {
+    ...rule,
+    name: shaped(nameOf, name),
+    gift_name: shaped(nameOf, gift_name),
+    ...(triggerData?.giftName !== undefined && {
+      triggerData: { ...triggerData, giftName: shaped(nameOf, triggerData.giftName) },
+    }),
+  };
+}
 
 let reading: Promise<unknown> | null = null;
 /** Completes when the newest list is there, or can't be had. */

@@ -1,5 +1,5 @@
 import type { WebSet, WebSetIcon } from '../../../../rules/editor/sets.ts';
-import { each, idOf, listOf, maybe, number, recordOf, shaped, text, yesOrNo } from '../../../../rules/shape.ts';
+import { each, idOf, listOf, maybe, nameOf, number, recordOf, shaped, text, yesOrNo } from '../../../../rules/shape.ts';
 import { place } from '../../frame/place.ts';
 import { fillOtherGiftNames, loadGifts } from '../../rules/gifts/index.ts';
 import { beginByItself } from '../../saving/line.ts';
@@ -10,13 +10,18 @@ import { withZone } from './set-times.ts';
 
 const SET = recordOf<WebSet>({
   ...each(number, 'id', 'actionCount'),
-  name: text,
+  name: nameOf,
   ...each(maybe(yesOrNo), 'favorite', 'active', 'using'),
-  ...each(maybe(text), 'categoryName', 'templateName', 'categoryIconUrl', 'thumbUrl', 'gameName', 'listTab'),
+  ...each(maybe(nameOf), 'categoryName', 'templateName', 'gameName'),
+  ...each(maybe(text), 'categoryIconUrl', 'thumbUrl', 'listTab'),
   ...each(maybe(text), 'updatedAt', 'usedAt'),
   webGames: maybe(listOf(text)),
   sourceTemplateId: maybe(idOf),
-  icons: maybe(listOf(recordOf<WebSetIcon>({ ...each(maybe(text), 'type', 'name', 'giftName'), giftId: maybe(idOf) }))),
+  icons: maybe(
+    listOf(
+      recordOf<WebSetIcon>({ type: maybe(text), ...each(maybe(nameOf), 'name', 'giftName'), giftId: maybe(idOf) }),
+    ),
+  ),
 });
 
 /** The streamer's sets, as the server last gave them. */

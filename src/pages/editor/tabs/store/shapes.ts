@@ -12,31 +12,43 @@ import type {
   Subscription,
 } from '../../../../rules/editor/store-records.ts';
 import type { Platform } from '../../../../rules/platforms.ts';
-import { each, listOf, maybe, number, recordOf, type Shape, tableOf, text, yesOrNo } from '../../../../rules/shape.ts';
+import {
+  each,
+  listOf,
+  maybe,
+  nameOf,
+  number,
+  recordOf,
+  type Shape,
+  tableOf,
+  text,
+  yesOrNo,
+} from '../../../../rules/shape.ts';
 
 /** Money that nobody knows is not a number: 0 would be free. */
 const money: Shape<number> = { read: number.read, none: Number.NaN };
 /** One that only a newer site knows stays: a form may send it back. */
 const choice = text as Shape<never>;
 
-const WORK_FACTS = { id: number, title: text, kind: choice, thumb: maybe(text) };
+const WORK_FACTS = { id: number, title: nameOf, kind: choice, thumb: maybe(text) };
 const TERMS = { price: money, plan: choice, platforms: listOf(text as Shape<Platform>) };
 
 const WORK = recordOf<StoreWork>({
   ...WORK_FACTS,
   ...TERMS,
   kindLabel: text,
-  ...each(maybe(text), 'description', 'by', 'logo'),
+  by: maybe(nameOf),
+  ...each(maybe(text), 'description', 'logo'),
   shop: maybe(number),
   runs: choice,
   ...each(number, 'uses', 'publishedAt'),
   ...each(yesOrNo, 'isNew', 'owned'),
   sub: maybe(recordOf<Subscription>({ paused: yesOrNo, cancelAt: number })),
 });
-const GONE = recordOf<GoneWork>({ ...WORK_FACTS, by: maybe(text), kindLabel: text, refunded: yesOrNo });
+const GONE = recordOf<GoneWork>({ ...WORK_FACTS, by: maybe(nameOf), kindLabel: text, refunded: yesOrNo });
 
 export const PROFILE = recordOf<CreatorProfile>({
-  name: text,
+  name: nameOf,
   ...each(maybe(text), 'bio', 'logo', 'invoiceNo'),
   links: maybe(
     recordOf<NonNullable<CreatorProfile['links']>>(each(maybe(text), 'x', 'tiktok', 'youtube', 'twitch', 'kick')),

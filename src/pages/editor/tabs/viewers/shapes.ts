@@ -24,6 +24,7 @@ import {
   idOf,
   listOf,
   maybe,
+  nameOf,
   number,
   oneOf,
   recordOf,
@@ -35,10 +36,11 @@ import { numberOr } from '../../../../rules/values.ts';
 
 const SITES: readonly ViewerSite[] = [...PLATFORMS, 'unknown'];
 const PERSON = {
-  ...each(maybe(text), 'nickname', 'uniqueId', 'avatarUrl'),
+  ...each(maybe(nameOf), 'nickname', 'uniqueId'),
+  avatarUrl: maybe(text),
   platform: maybe(oneOf(SITES, 'unknown')),
 };
-const GIFT = recordOf<GiftCount>({ name: text, count: number, imageUrl: maybe(text) });
+const GIFT = recordOf<GiftCount>({ name: nameOf, count: number, imageUrl: maybe(text) });
 
 const ROW = recordOf<ViewerRow>({
   ...PERSON,
@@ -84,9 +86,10 @@ const POINT: Shape<BattleRecord['points'][number]> = {
 };
 const BATTLE = recordOf<BattleRecord>({
   id: idOf,
-  ...each(text, 'day', 'oppName', 'oppHandle', 'oppAvatar', 'result'),
+  ...each(nameOf, 'oppName', 'oppHandle'),
+  ...each(text, 'day', 'oppAvatar', 'result'),
   ...each(number, 'endMs', 'my', 'opp', 'gloves', 'oppGloves'),
-  fans: listOf(recordOf<BattleFan>({ ...each(text, 'id', 'name', 'avatar'), score: number })),
+  fans: listOf(recordOf<BattleFan>({ ...each(text, 'id', 'avatar'), name: nameOf, score: number })),
   points: listOf(POINT),
 });
 
@@ -111,7 +114,7 @@ const STREAM = recordOf<StreamDay>({
   gifts: listOf(GIFT),
 });
 const GIVEN = recordOf<GiftTotal>({
-  name: text,
+  name: nameOf,
   imageUrl: maybe(text),
   ...each(number, 'count', 'coins', 'senders'),
   top: maybe(recordOf<NonNullable<GiftTotal['top']>>({ ...PERSON, count: number })),

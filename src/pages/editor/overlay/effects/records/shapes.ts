@@ -6,6 +6,7 @@ import {
   fields,
   listOf,
   maybe,
+  nameOf,
   number,
   recordOf,
   type Shape,
@@ -35,7 +36,7 @@ export const TRIGGER: Shape<Trigger> = {
 
 export const EFFECT = recordOf<StoredEffect>({
   id: number,
-  name: text,
+  name: nameOf,
   enabled: yesOrNo,
   trigger: TRIGGER,
   items: listOf(ITEM),
