@@ -113,11 +113,12 @@ function Plot({ points, onOpen }: { points: readonly ChartPoint[]; onOpen(day: s
           <i key={day} class={`vw-dot ${day === openedStream.value ? 'vw-dot-open' : ''}`} style={placeOf({ x, y })} />
         ))}
       {peak && (
-        <span class="vw-peak" style={placeOf(peak)}>
+        <span class="vw-peak" style={{ ...placeOf(peak), translate: `${-peak.x}% -26px` }}>
           {num(most)}
         </span>
       )}
-      {peak && (
+      {/* At the start of the line the number stands there already. */}
+      {peak && peak.x >= 10 && (
         <span class="vw-scale" style={{ top: `${peak.y}%` }}>
           {num(most)}
         </span>
