@@ -4,6 +4,7 @@ import { isSiteAway } from '../saving/line.ts';
 import { Guarded, NewsDot, Questions, Toast, useHeightAs } from '../ui/index.ts';
 import { Alert, ServerAway } from './alert.tsx';
 import { Foot } from './foot.tsx';
+import { useOneLine } from './one-line.ts';
 import { place } from './place.ts';
 import { isServerAway } from './server-events.ts';
 import { markedTab, setTopTab, tabs, topTab } from './tabs.ts';
@@ -35,9 +36,10 @@ export function Frame({ news, children }: FrameProps) {
 
 function Header({ children }: { children: ComponentChildren }) {
   const header = useHeightAs<HTMLElement>('--header-height');
+  const line = useOneLine<HTMLDivElement>();
   return (
     <header ref={header} class="frame-header">
-      <div class="frame-line">
+      <div ref={line} class="frame-line">
         <nav class="frame-tabs">
           {tabs.value.map(({ name, label, news, isBeta }) => (
             <button

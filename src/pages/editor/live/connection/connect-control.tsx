@@ -1,22 +1,33 @@
+import { useEffect } from 'preact/hooks';
 import { PLATFORMS, type Platform } from '../../../../rules/platforms.ts';
 import { channelOf, offeredSites, SITES } from '../../account/index.ts';
 import { place } from '../../frame/place.ts';
 import { isServerAway } from '../../frame/server-events.ts';
+import { remember, remembered } from '../../saving/browser-storage.ts';
 import { Button, Icon, Menu, usePress } from '../../ui/index.ts';
 import { askAndCut, connectEverything, doToggleService, live, stopConnecting } from './live.ts';
 import { type ButtonState, buttonState, liveSites, returningSites } from './live-state.ts';
 
+/** Sites with a channel at the last start. Until the names are read, the button is as wide as it will be. */
+const READY = 'qvr-ready-sites';
+const wasReady = (site: Platform) => remembered(READY)?.split(' ').includes(site) === true;
+
 /** Whether the streamer is live, seen at one look and changed with one press. The gear leads to each site alone. */
 export function ConnectControl() {
   const liveNow = liveSites(live.value);
-  const ready: Platform[] = place.isGuest ? ['tiktok'] : offeredSites.filter(channelOf);
+  const isKnown = channelOf('tiktok') !== undefined;
+  const ready: Platform[] = place.isGuest ? ['tiktok'] : offeredSites.filter(isKnown ? channelOf : wasReady);
+  const readyNames = isKnown ? ready.join(' ') : null;
+  useEffect(() => {
+    if (readyNames !== null) remember(READY, readyNames);
+  }, [readyNames]);
   // Without the program no gift arrives, whatever was read last. What the member site has live goes on without this page.
   const look =
     place.inProgram && isServerAway.value
       ? 'reading'
       : place.isGuest
         ? 'idle'
-        : buttonState(live.value, channelOf('tiktok') === undefined ? null : ready);
+        : buttonState(live.value, isKnown ? ready : null);
   const main = MAIN_BUTTONS[look];
   const press = usePress(() => main?.press?.());
   return (
