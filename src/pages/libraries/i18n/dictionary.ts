@@ -88,8 +88,9 @@ export function createDictionary(language: Language): Dictionary {
   };
 }
 
+/** 〜 is a mark of its own between times and amounts. */
 export function isJapanese(text: string): boolean {
-  return /[\u3040-\u30ff\u3400-\u9fff\uff01-\uff60]/.test(text);
+  return /[\u301c\u3040-\u30ff\u3400-\u9fff\uff01-\uff60]/.test(text);
 }
 
 /** Hardly any text has white space to collapse, and to look is cheaper. */
