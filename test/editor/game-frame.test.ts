@@ -43,10 +43,10 @@ interface Placed {
   box: ReturnType<typeof box>;
 }
 
-async function openFrame() {
+async function openFrame({ items = ITEMS, ...size }: { items?: object[]; width?: number; height?: number } = {}) {
   const { data } = phone.practice;
-  saveSettings(data, GAME, SET, false, { frItems: ITEMS });
-  const page = await phone.open('/auth/google/web?returnTo=/m', { phone: true });
+  saveSettings(data, GAME, SET, false, { frItems: items });
+  const page = await phone.open('/auth/google/web?returnTo=/m', { phone: true, ...size });
   await page.getByText('宝ほり').tap();
   await page.getByRole('button', { name: 'オーバーレイ' }).tap();
   await page.locator('.stage').waitFor();
@@ -153,6 +153,22 @@ test('an item clicks into line, and a touch alone changes nothing', async () => 
   await finger.drag(item('btn:jump'), [0, -30]);
   await tap('戻す');
   await expect.poll(() => page.getByRole('button', { name: '進む' }).isEnabled()).toBe(true);
+});
+
+test('on a phone held sideways the whole stage is in sight, and what changes it lies beside it', async () => {
+  const { page } = await openFrame({ width: 740, height: 360 });
+  await inPage(page, 'scrollTo(0, 9999)');
+  await page.locator('.pile-name').last().tap();
+  const [stage, tools, size] = await inPage<{ top: number; right: number; bottom: number; left: number }[]>(
+    page,
+    "['.stage', '.composer-tools', '.pile-edit'].map((part) => document.querySelector(part).getBoundingClientRect())",
+  );
+  expect(stage?.top).toBeGreaterThanOrEqual(0);
+  expect(stage?.bottom).toBeLessThanOrEqual(360);
+  expect(stage?.bottom).toBeGreaterThan(300);
+  expect(tools?.top).toBeGreaterThanOrEqual(0);
+  expect(size?.top).toBeGreaterThan(tools?.bottom ?? 0);
+  for (const beside of [tools, size]) expect(beside?.left).toBeGreaterThan(stage?.right ?? 0);
 });
 
 test('only a set whose overlays were opened is played with them', async () => {

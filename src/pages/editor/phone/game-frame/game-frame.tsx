@@ -55,8 +55,10 @@ function Composer({ game: { game, shown }, editing }: { game: FramedGame; editin
   const address = preview && gamePicture(preview, game.path);
   return (
     <section class="composer">
-      <Tools editing={editing} />
-      <Turning editing={editing} />
+      <div class="composer-side">
+        <Tools editing={editing} />
+        <Turning editing={editing} />
+      </div>
       <div class="composer-both">
         <Stage editing={editing} centre={{ address: address || '' }} />
         <StackingList editing={editing} />
