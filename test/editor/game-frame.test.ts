@@ -155,6 +155,24 @@ test('an item clicks into line, and a touch alone changes nothing', async () => 
   await expect.poll(() => page.getByRole('button', { name: '進む' }).isEnabled()).toBe(true);
 });
 
+test('a finger moves what it sees there, and not the empty part of the chosen overlay before it', async () => {
+  const bar = { id: 'smart-bar', qs: '?view=smart-bar', box: box(0, 440, 540, 60) };
+  // Only its upper edge is drawn.
+  const list = { id: 'gift-list', qs: '?view=gift', box: box(20, 400, 500, 500) };
+  const { page, finger, item, tap, boxOf, scale } = await openFrame({ items: [...ITEMS.slice(0, 1), bar, list] });
+  await tap('ぴったり合わせる');
+  await page.locator('.pile-name').getByText('ギフト').tap();
+  await expect.poll(async () => (await page.locator('.stage-mark').boundingBox())?.height).toBeLessThan(30);
+
+  // It lies on the bar.
+  await finger.drag(page.locator('.stage-handle'), [-10, 0]);
+  const sized = about(20, 400, 500 - 10 * scale, 500);
+  await expect.poll(() => boxOf('gift-list')).toEqual(sized);
+  await finger.drag(item('smart-bar'), [0, 40]);
+  await expect.poll(() => boxOf('smart-bar')).toEqual(about(0, 440 + 40 * scale, 540, 60));
+  expect(boxOf('gift-list')).toEqual(sized);
+});
+
 test('on a phone held sideways the whole stage is in sight, and what changes it lies beside it', async () => {
   const { page } = await openFrame({ width: 740, height: 360 });
   await inPage(page, 'scrollTo(0, 9999)');

@@ -36,6 +36,9 @@ export function visibleBox(box: Box, part: Fractions = WHOLE): Box {
   return { x: box.x + part.x * box.w, y: box.y + part.y * box.h, w: part.w * box.w, h: part.h * box.h };
 }
 
+export const isWithin = (box: Box, x: number, y: number) =>
+  x >= box.x && y >= box.y && x <= box.x + box.w && y <= box.y + box.h;
+
 const threeOf = (box: Box, axis: Axis) => [box[axis], box[axis] + box[LENGTH[axis]] / 2, box[axis] + box[LENGTH[axis]]];
 
 /** `others`: what is seen of them. */

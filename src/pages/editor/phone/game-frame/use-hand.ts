@@ -5,7 +5,16 @@ import { holdPreviews } from '../../overlay/overlay-cards/previews/index.ts';
 import type { FrameEditing } from './editing.ts';
 import { type Box, type FrameItem, isOverlay, STAGE } from './layout.ts';
 import { snaps } from './magnet.ts';
-import { dragged, type Fractions, type Lines, linesUnder, snapMoved, snapSized, visibleBox } from './snapping.ts';
+import {
+  dragged,
+  type Fractions,
+  isWithin,
+  type Lines,
+  linesUnder,
+  snapMoved,
+  snapSized,
+  visibleBox,
+} from './snapping.ts';
 
 export type Placed = Pick<FrameItem, 'id' | 'box'>;
 
@@ -43,21 +52,30 @@ export function useHand(editing: FrameEditing, { canTake, partOf }: HandOptions)
     lines,
     isHolding: () => hand.current !== null,
     onPointerDown({ target, currentTarget, pointerId, clientX: x, clientY: y }: TargetedPointerEvent<HTMLElement>) {
-      const touched = target as Element;
-      const id = touched.closest<HTMLElement>('[data-id]')?.dataset.id ?? '';
       const shown = editing.shown.peek();
-      const item = shown.find((one) => one.id === id);
-      if (!item || hand.current || !canTake(id)) return;
+      const itemOf = (element: Element) => {
+        const id = element.closest<HTMLElement>('[data-id]')?.dataset.id;
+        return shown.find((one) => one.id === id && canTake(one.id));
+      };
+      const stage = currentTarget.getBoundingClientRect();
+      const scale = stage.width / STAGE.w;
+      const isSeenThere = (one: Placed) => isWithin(seenOf(one), (x - stage.x) / scale, (y - stage.y) / scale);
+      const touched = target as Element;
+      const sizes = touched.matches('.stage-handle');
+      // An overlay can be empty there, and what is seen is one behind it.
+      const there = sizes ? [] : document.elementsFromPoint(x, y).flatMap((element) => itemOf(element) ?? []);
+      const item = there.find(isSeenThere) ?? itemOf(touched);
+      if (!item || hand.current) return;
       currentTarget.setPointerCapture(pointerId);
       hand.current = {
         item,
-        sizes: touched.matches('.stage-handle'),
+        sizes,
         pointer: pointerId,
-        start: { x, y, scale: currentTarget.getBoundingClientRect().width / STAGE.w },
+        start: { x, y, scale },
         others: shown.filter((one) => one !== item).map(seenOf),
       };
       holdPreviews(true);
-      editing.select(id);
+      editing.select(item.id);
     },
     onPointerMove({ pointerId, clientX, clientY }: PointerEvent) {
       if (hand.current?.pointer !== pointerId) return;
