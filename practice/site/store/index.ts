@@ -9,6 +9,7 @@ import type {
   Subscription,
 } from '../../../src/rules/editor/store-records.ts';
 import { asList } from '../../../src/rules/values.ts';
+import { chosenLanguage } from '../../../src/server/editor/page-language.ts';
 import { makeZip } from '../../minecraft/zip.ts';
 import type { Site } from '../../site.ts';
 import { notFound, siteOf } from '../answers.ts';
@@ -153,14 +154,20 @@ function mountPartners(app: Express, data: StreamerData): void {
 
 export const isPartner = ({ features }: StreamerData) => !isForGuest() && features.partner === true;
 
+/** The language of the page that asks: the chosen one, or the browser's. */
+function isJapanese(request: Request): boolean {
+  return (chosenLanguage(request) ?? request.acceptsLanguages('en', 'ja')) === 'ja';
+}
+
 function mountSelling(app: Express, data: StreamerData): void {
   const member = () => memberOf(data);
   /** Looked at since it was handed in: by the next time it has passed. */
   const seen = new Set<number>();
 
-  app.get('/api/web/store/mine', (_request, response) => {
+  app.get('/api/web/store/mine', (request, response) => {
     const { creator, shop, works } = member();
-    const labelled = works.map((work) => ({ ...work, statusLabel: STATUS_LABELS[work.status] }));
+    const labels = STATUS_LABELS[isJapanese(request) ? 'ja' : 'en'];
+    const labelled = works.map((work) => ({ ...work, statusLabel: labels[work.status] }));
     if (isForGuest()) return void response.json({ signedIn: false, works: [] });
     const canSell = creator.state === 'approved';
     response.json({ signedIn: true, me: ME, canSell, shop, works: labelled, creator, limits: LIMITS });

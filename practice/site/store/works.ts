@@ -117,14 +117,26 @@ export const SELLER: { creator: Creator; shop: CreatorProfile; works: readonly S
   ],
 };
 
+/** The practice site speaks no other languages. */
 export const STATUS_LABELS = {
-  uploading: 'アップロード中',
-  ng: '検査で停止',
-  waiting: '審査待ち',
-  ok: '公開中',
-  back: '差し戻し',
-  off: '停止中',
-  stopped: '提供停止',
+  ja: {
+    uploading: 'アップロード中',
+    ng: '検査で停止',
+    waiting: '審査待ち',
+    ok: '公開中',
+    back: '差し戻し',
+    off: '停止中',
+    stopped: '提供停止',
+  },
+  en: {
+    uploading: 'Uploading',
+    ng: 'Stopped by the check',
+    waiting: 'Waiting for review',
+    ok: 'On sale',
+    back: 'Sent back',
+    off: 'Paused',
+    stopped: 'Withdrawn',
+  },
 };
 
 function own(id: number, status: SellerWork['status'], title: string, more: Partial<SellerWork>): SellerWork {
