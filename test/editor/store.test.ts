@@ -141,12 +141,12 @@ test('a new creator agrees, says who it is, and uploads a work while doing somet
   await press('同意してアップロードへ');
   await press('プロフィールを作る');
   await field('作る人の名前（屋号・会社名でも）').fill('花火職人');
-  const { promise: arrives, resolve: arrive } = Promise.withResolvers<void>();
-  answer('shop/profile', { arrives });
+  const save = Promise.withResolvers<void>();
+  answer('shop/profile', { arrives: save.promise });
   await press('保存');
   await vi.waitFor(() => expect(asked('PUT', 'shop/profile')).toHaveLength(1), 10_000);
   await field('ひとこと').fill('夏だけ');
-  arrive();
+  save.resolve();
   await expect.poll(news).toContain('プロフィールを保存しました');
   expect(await field('ひとこと').inputValue()).toBe('夏だけ');
   answer('shop/profile', null);
