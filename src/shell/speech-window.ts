@@ -18,6 +18,8 @@ interface SpeechWindowOptions {
 export function createSpeechWindow({ openHidden, programDir, onDone }: SpeechWindowOptions): SpeechWindow {
   let ttsWin: Promise<HiddenPage> | null = null;
   let spoken: number | null = null;
+  /** Each sentence of an evening would say it again. */
+  let toldWhySilent = '';
 
   function ensureTtsWin(): Promise<HiddenPage> {
     if (ttsWin) return ttsWin;
@@ -45,9 +47,12 @@ export function createSpeechWindow({ openHidden, programDir, onDone }: SpeechWin
       try {
         // What comes meanwhile waits here too, in order.
         (await ensureTtsWin()).send(speech);
+        toldWhySilent = '';
       } catch (error) {
         ttsWin = null;
-        console.error('[speech]', (error as Error).message);
+        const { message } = error as Error;
+        if (message !== toldWhySilent) console.error('[speech]', message);
+        toldWhySilent = message;
         onDone();
       }
     },
