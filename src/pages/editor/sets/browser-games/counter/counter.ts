@@ -61,12 +61,20 @@ export async function resetCounter(): Promise<void> {
   if (await appConfirm('はじめの数字に戻しますか？', { okLabel: '戻す' })) await change({ op: 'reset' });
 }
 
+let lastChange: Promise<unknown> = Promise.resolve();
+
 async function change(wanted: { op: 'add' | 'set'; n: number } | { op: 'reset' }): Promise<void> {
   // Not the one that was open when the question was asked.
   const setId = openSetId();
   if (setId === null) return;
-  const mine = ++asked;
-  const answer = await ask<CounterNumber>('POST', '/api/web/counter', { body: { setId, target: 'using', ...wanted } });
+  const body = { setId, target: 'using', ...wanted };
+  // Presses that overtake each other on their way would leave the number of an earlier one on screen.
+  const sent = lastChange.then(() => {
+    const mine = ++asked;
+    return ask<CounterNumber>('POST', '/api/web/counter', { body }).then((answer) => ({ answer, mine }));
+  });
+  lastChange = sent;
+  const { answer, mine } = await sent;
   if (openSetId() !== setId) return;
   if (!answer.ok) return fail('直せませんでした（通信を確かめてください）');
   if (!isNews(mine)) return;
