@@ -38,7 +38,7 @@ export interface Site {
   app: Express;
   /** Connections that bring the token in their handshake, the editor that brings its overlays', and overlay pages. */
   realtime: Server;
-  /** What the streamer has built there. An edit reaches the program with its next pull. A guest is shown only his own. */
+  /** What the streamer has built there. An edit reaches the program with its next pull. Guests are shown only their own. */
   data: StreamerData;
   /** Who made something as a guest has signed in: it is the streamer's now. */
   keepWhatGuestMade(): void;

@@ -23,7 +23,7 @@ export const text: Shape<string> = {
 /** Longer than any that is given in earnest. Over one of 20,000 letters a browser ponders for 20 s where to break the line. */
 const LONGEST_NAME = 200;
 
-/** What somebody calls a thing or himself. It stands in the middle of the page's own words, and must not upset them. */
+/** A name that somebody has typed. It stands in the middle of the page's own words, and must not upset them. */
 export const nameOf: Shape<string> = {
   read(value) {
     const name = text.read(value);

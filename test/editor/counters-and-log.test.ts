@@ -1,4 +1,4 @@
-/** What the streamer corrects in the middle of a live, and where he reads what came of it. */
+/** What the streamer corrects in the middle of a live, and where they read what came of it. */
 import { expect, test } from 'vitest';
 import { usePractice } from '../browser.ts';
 import { hands, startStudio } from './studio.ts';

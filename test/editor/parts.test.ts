@@ -18,7 +18,7 @@ test('of the old checklist only what was ticked off by hand is taken back, and t
     expect(await next.textContent()).toBe(title);
     await button(page, 'できた').click();
   }
-  // Nobody can say that he is live.
+  // Being live can't be ticked off by hand.
   expect([await next.textContent(), await button(page, 'できた').count()]).toEqual(['TikTokにつなぐ', 0]);
   await button(page, 'ひとつ戻る').click();
   await page.reload();

@@ -2,7 +2,7 @@ import { shapeOfGame } from '../../../src/pages/editor/phone/game-frame/layout.t
 import type { GiftListHandle, GiftListScript } from '../../../src/pages/editor/sets/game-settings/gift-list-script.ts';
 import { add, type GameState, line, type PlayedEffect, page, settingOf } from './page.ts';
 
-/** A small game: somebody goes through a landscape by himself, and each effect moves him on or throws him back. */
+/** A small game: a hero walks through a landscape, and each effect moves them on or throws them back. */
 
 const HEROES: Readonly<Record<string, string>> = { quillhop: '🐻', corvimesh: '⛏️', zibblet: '🐍' };
 const STEP = 60;

@@ -13,7 +13,7 @@ export async function play(): Promise<void> {
   if (!set) return document.querySelector('article')?.scrollIntoView({ behavior: 'smooth' });
   if (!set.active) await fetch(`/api/web/sets/${set.id}/active`, { method: 'POST' });
   const [id] = set.webGames;
-  // Several play it, each in a window of his own.
+  // Several play it, each in a window of their own.
   if (editor.mobileHomeGames().some((game) => game.id === id && game.multi)) return editor.mobileOpen(id);
   const layer = document.createElement('div');
   layer.className = 'phone-play';

@@ -10,8 +10,8 @@ import {
 } from './streamer-data.ts';
 
 /**
- * Whoever looks around without an account sees nothing of the streamer. A guest has data of his own, which begin empty,
- * and what he makes is the streamer's as soon as he has signed in.
+ * Whoever looks around without an account sees nothing of the streamer. Guests have data of their own, which begin
+ * empty, and what they make is the streamer's as soon as they have signed in.
  */
 export interface Guests {
   /** For every topic of the site: the streamer's data, and while a guest is answered, the guest's. */
@@ -52,7 +52,7 @@ function handOver(guest: StreamerData, streamer: StreamerData) {
       guest.saveAccount(name as AccountPart, {});
     }
   }
-  // He goes on with it.
+  // The set that the guest had open stays open.
   if (openSet.id) streamer.saveAccount('open_set', openSet);
 
   const lastId = Math.max(0, ...streamer.effects.map(({ id }) => Number(id)));
@@ -69,7 +69,7 @@ function handOverRows(table: SiteTable, guest: StreamerData, streamer: StreamerD
   }
 }
 
-/** His own arrangements stay where they are. */
+/** The streamer's own arrangements stay where they are. */
 function freeSlot(streamer: StreamerData, { slot, items }: SiteRow): unknown {
   if (asList(items).length === 0) return null;
   const taken = streamer.rows('my_screen').filter((row) => asList(row.items).length > 0);

@@ -3,8 +3,8 @@ export const TTS_KINDS = ['comment', 'gift', 'follow', 'join'] as const;
 export type TtsKind = (typeof TTS_KINDS)[number];
 
 /**
- * How the streamer wants the live to be read. The member site keeps one such record for him, by which all his devices
- * read, with fields that nobody here knows. Any field can be missing.
+ * How the streamer wants the live to be read. The member site keeps one such record, by which all their devices read,
+ * with fields that nobody here knows. Any field can be missing.
  */
 export interface TtsSettings {
   on?: boolean;

@@ -14,7 +14,7 @@ export interface TtsText {
   sentence(kind: TtsKind, event: TtsEvent, settings: TtsSettings): string;
   /** What a kind sounds like. An unknown kind is a comment. */
   sample(kind: unknown, settings: TtsSettings): string;
-  /** The sender as he is called. Of two gifts it tells whether they are one sentence. */
+  /** What the sender is called. The reader joins gifts by it into one sentence. */
   spokenName(event: TtsEvent, settings: TtsSettings): string;
 }
 

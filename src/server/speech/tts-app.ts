@@ -11,8 +11,8 @@ import type { Services } from '../services.ts';
 import { createVoiceSettings, type VoiceSettings } from './voice-settings.ts';
 
 /**
- * Reads the live aloud, one sentence after the other, while it is on and no other device of the streamer plays his
- * sounds. The shell has the loudspeaker.
+ * Reads the live aloud, one sentence after the other, while it is on and no other device of the streamer does. The
+ * shell has the loudspeaker.
  */
 export interface TtsApp extends Pick<VoiceSettings, 'refresh' | 'save' | 'turn'> {
   /** Something has happened in the live. It costs the event nothing: the work begins when its commands are out. */

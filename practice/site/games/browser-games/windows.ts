@@ -1,4 +1,4 @@
 import { isForGuest } from '../../data/asking.ts';
 
-/** All windows in which somebody has the game open. A guest's are his own, and he reaches no others. */
+/** All windows in which somebody has the game open. Guests reach only those of guests. */
 export const windowsOf = (game: string) => `${isForGuest() ? 'guest-game' : 'game'}:${game}`;

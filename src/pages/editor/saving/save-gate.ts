@@ -26,8 +26,8 @@ const ENDING_LIMIT_MS = 5000;
 let hasEnded = false;
 
 /**
- * Before somebody signs in or out. The page's next requests are another one's, and what it saved with them would replace
- * his own: all goes out now, and what can't is left behind.
+ * Before somebody signs in or out. From then on the page's requests go to another account, whose data a late save would
+ * replace: all goes out now, and what can't is left behind.
  */
 export async function endSaves(): Promise<void> {
   await Promise.race([flushSaves(), new Promise((resolve) => setTimeout(resolve, ENDING_LIMIT_MS))]);

@@ -14,8 +14,8 @@ const CLOSED =
 
 /**
  * Gives the way to translate all texts of the page where they stand. From its first use on, texts that are added or
- * changed are translated before anybody sees them. Whoever draws the page needn't know of it: he compares with what he
- * wrote last, so he leaves a translation alone until the text becomes another one, which is Japanese again.
+ * changed are translated before anybody sees them. The code that draws the page needn't know of it: it compares with
+ * what it wrote last, so it leaves a translation alone until the text becomes another one, which is Japanese again.
  */
 export function createPageTexts(find: (text: string) => string | null): () => void {
   /** What was written there, and the translation that took its place. */

@@ -8,7 +8,7 @@ const LAST_CHARACTERS = 6000;
 const LAST_LINES = 150;
 const TELLING = /error|warn|lua|plumivo|TDB Version|exception/i;
 
-/** How it looks in a game whose mod a framework loads. Nothing in it says where the streamer keeps his games. */
+/** How it looks in a game whose mod a framework loads. Nothing in it says where the streamer keeps their games. */
 export async function reportOf(mod: Manifest, here: InstalledMod): Promise<string> {
   try {
     return withoutPlaces(await describe(mod, here));

@@ -46,7 +46,7 @@ export function WristbandPanel() {
   );
 }
 
-/** Those in range, when the streamer has to say which is his. */
+/** Those in range, when the streamer has to say which one is theirs. */
 export function WristbandChoices() {
   const { state } = wristbandNow.value;
   if (state === 'connected' || state === 'connecting') return null;

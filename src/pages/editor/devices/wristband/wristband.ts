@@ -16,7 +16,7 @@ export type Wristband = Pick<PavlokStatus, 'state' | 'name' | 'error'> &
   Partial<Pick<PavlokStatus, 'savedName' | 'pair' | 'pairError'>>;
 
 export const wristbandNow = signal<Wristband>({ state: 'disconnected', name: '', error: '' });
-/** In range, while none is remembered: the streamer knows his own. */
+/** In range, while none is remembered: the streamer knows their own. */
 export const wristbandsInRange = signal<readonly { id: string; name: string }[]>([]);
 
 export const isLinked = ({ state }: Wristband) => state === 'connected' || state === 'reconnecting';

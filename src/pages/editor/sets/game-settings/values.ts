@@ -59,7 +59,7 @@ const TWO_SIDES = [
   { k: 'sabotage', label: '妨害', mark: '▼' },
 ] as const;
 
-/** What helps the streamer, and what hinders him. */
+/** What helps the streamer, and what hinders them. */
 export function sidesOf({ groups = [] }: GameDeclaration): readonly Required<EffectGroup>[] {
   const named = groups.filter(({ k }) => k).slice(0, 2);
   if (named.length < 2) return TWO_SIDES;

@@ -20,7 +20,7 @@ export interface Inbox {
   isWhole: boolean;
   unread: number;
   signedIn: boolean;
-  /** The streamer wants no notices of his agency. */
+  /** The streamer wants no notices of their agency. */
   optout: boolean;
 }
 
@@ -41,7 +41,7 @@ let drawn = 0;
 
 export function followInbox(): void {
   const look = () => {
-    // Answers reach a guest only after he has written.
+    // Nobody writes to a guest who hasn't written first.
     const isWaiting = !state.peek() || !place.isGuest || twVisitor();
     if (document.visibilityState === 'visible' && isWaiting) void msgLoad();
   };

@@ -25,7 +25,7 @@ export function Messages() {
   const last = read?.list.at(-1);
   const ownLast = last?.isOwn ? last.key : '';
 
-  // To the news, once. Afterwards the reader stays where he is, unless that was the end, or he has written himself.
+  // Scrolls to the first new message once. Afterwards it follows new ones only from the end, and the streamer's own.
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is new makes the list longer.
   useLayoutEffect(() => {
     if (log.current && isAtEnd.current) log.current.scrollTop = log.current.scrollHeight;

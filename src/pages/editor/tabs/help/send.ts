@@ -146,7 +146,7 @@ async function reportProblem(form: Form, text: string): Promise<string> {
 async function sendToSite(name: FormName, text: string, files: readonly File[]): Promise<string> {
   const body = attLostNote(text, files);
   const source = place.inProgram ? 'app' : 'web';
-  // Nobody can answer a guest: all that he writes is a request.
+  // Nobody can answer a guest: all that guests write is a request.
   if (name === 'req' || place.isGuest) await post('/api/web/feedback', { body: GUEST_HEADS[name] + body, source });
   else await post('/api/web/messages', { body, tag: name === 'bug' ? 'bug' : 'etc' });
   return '';

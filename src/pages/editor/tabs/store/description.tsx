@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 
-/** What somebody has written about a work, or about himself. Some write a page: the rest of it comes with a press. */
+/** What a creator has written about a work or themselves. Some write a page: the rest of it comes with a press. */
 export function Description({ text }: { text: string }) {
   const words = useRef<HTMLParagraphElement>(null);
   const [isOpen, setOpen] = useState(false);

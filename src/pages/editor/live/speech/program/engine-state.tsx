@@ -4,7 +4,7 @@ import { engine, installNow } from './voicevox.ts';
 
 const SIZE_GB = 1.9;
 
-/** How far the voice is, in the streamer's words, and what he can do about it. */
+/** How far the voice is, in the streamer's words, and what they can do about it. */
 export function EngineState() {
   const status = engine.value;
   if (!status) return <EngineLine>確かめています…</EngineLine>;

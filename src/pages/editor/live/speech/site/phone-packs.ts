@@ -16,12 +16,13 @@ export const callReader = <Answer>(method: string, options?: object) => callPhon
 export const phoneVoice = (id: number | undefined) => phoneVoices.value?.find((voice) => voice.id === Number(id ?? 0));
 export const hasPack = ({ file }: PhoneVoice) => phoneStatus.value?.installed?.includes(file) === true;
 
-/** What it doesn't say stays as it was said last. */
 export async function readPacks(): Promise<void> {
   try {
     phoneVoices.value ??= (await callReader<{ voices?: PhoneVoice[] }>('vvVoices')).voices ?? null;
     phoneStatus.value = (await callReader<PhoneStatus | undefined>('vvStatus')) ?? null;
-  } catch {}
+  } catch {
+    // The app is busy or too old to answer: what it said last stays in view.
+  }
 }
 
 export function watchPacks(): () => void {

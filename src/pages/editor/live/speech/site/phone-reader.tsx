@@ -49,7 +49,9 @@ export async function bringInLine(): Promise<void> {
     const { running } = await callReader<{ running: boolean }>('getSound');
     if (running === isOn.peek()) readsByItself.value = running;
     else await follow({ isBack: isOn.peek() === true });
-  } catch {}
+  } catch {
+    // An app that can't tell how it is reads on as it did. The switch still starts and stops it.
+  }
 }
 
 const { sample } = createTtsText(Math.random);

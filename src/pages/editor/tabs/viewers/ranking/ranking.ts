@@ -64,7 +64,7 @@ function withPage(before: Ranking | null, page: ViewerList): Ranking {
 const PAUSE_MS = 350;
 let waiting: ReturnType<typeof setTimeout> | undefined;
 
-/** The list follows when the streamer has stopped typing, wherever on the page he is by then. */
+/** The list follows when the streamer has stopped typing, wherever on the page they are by then. */
 export function searchFor(text: string): void {
   typed.value = text;
   clearTimeout(waiting);
