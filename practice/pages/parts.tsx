@@ -368,7 +368,7 @@ function Lists() {
   );
 }
 
-/** What the hand must try. */
+/** Windows, menus and questions, which open only by a press. */
 function Floating() {
   const tell = async (answer: Promise<unknown>) => {
     done.value = String(await answer);

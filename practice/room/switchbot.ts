@@ -22,7 +22,7 @@ export interface RoomDevice {
   deviceName?: string;
   deviceType: string;
   infrared?: true;
-  /** What it can't be told. */
+  /** It doesn't answer its hub. */
   isAway?: boolean;
   state: { power?: 'on' | 'off'; brightness?: number; color?: string };
 }

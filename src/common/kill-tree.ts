@@ -21,7 +21,7 @@ export function killProcessTree(child: ChildProcess | null, done: () => void = (
   try {
     process.kill(-child.pid, 'SIGKILL');
   } catch {
-    // It leads no group.
+    // The process leads no group of its own.
   }
   endChild();
 

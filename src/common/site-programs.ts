@@ -107,7 +107,7 @@ export async function installProgram(folder: string, release: Release, order: In
 }
 
 export async function removeProgram(folder: string, version: string): Promise<void> {
-  // Half of it would still count.
+  // The mark goes first: with it, a half-deleted program would count as installed.
   await discard(join(folder, version, MARK));
   await discard(join(folder, version));
 }

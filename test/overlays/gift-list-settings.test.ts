@@ -82,7 +82,7 @@ function anotherValue(setting: (typeof GIFT_LIST)[number]): unknown {
 
 test('whatever is changed in the looks of the gift list, the page follows', async () => {
   const page = await overlays.open('/overlay', { still: true, width: 480, height: 270 });
-  // Of the theme there is but one.
+  // There is a single theme, so it can't be changed.
   const withoutEffect = new Set(GIFT_LIST.filter(({ key }) => key !== 'theme'));
   for (const look of LOOKS) {
     const before = await pictureOf(page, look);

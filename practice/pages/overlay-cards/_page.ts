@@ -97,7 +97,7 @@ function take(event: StageEvent | null) {
   if (event.is === 'gift' || event.is === 'subscribe') ring();
 }
 
-/** Of what this overlay answers. */
+/** Something that this overlay answers. */
 function sampleEvent(): StageEvent | null {
   const { nickname: who, avatarUrl: face } = samples.random(card.site);
   const offered = card.gifts[platformOf(askEditor('__qvrPvPlat')?.(kind))].filter(({ coins }) => coins <= 100);

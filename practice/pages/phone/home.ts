@@ -21,7 +21,7 @@ export function drawHome(): void {
   const toggle = document.getElementById('qvmTtsSw') as HTMLInputElement;
   const switchIt = orSignIn('tts', () => editor.toggleTtsOn());
   toggle.addEventListener('change', () => {
-    // The editor says when it has.
+    // The switch turns only when the editor says that it worked.
     toggle.checked = !toggle.checked;
     switchIt();
   });

@@ -19,7 +19,7 @@ export interface StreamerData {
   newId(table: SiteTable): number;
   /** A part of the account that is no table. */
   account(part: AccountPart): SiteRow;
-  /** Replaces it. */
+  /** Replaces the whole part. */
   saveAccount(part: AccountPart, fields: SiteRow): void;
   /** These two are sent with every answer. */
   features: SiteRow;

@@ -227,7 +227,7 @@ function attempt(step: () => unknown) {
   try {
     step();
   } catch {
-    // See above.
+    // Most of the file can still be used without this step.
   }
 }
 

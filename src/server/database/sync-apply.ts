@@ -214,9 +214,9 @@ interface SiteTable {
 
 interface SavedRow {
   id: number;
-  /** Before. */
+  /** It was there before the save. */
   wasLive: boolean;
-  /** Now. */
+  /** The site has deleted it. */
   isDeleted: boolean;
 }
 

@@ -9,7 +9,7 @@ interface Prize {
 
 interface Draw {
   who: string;
-  /** Which list. */
+  /** The list that is drawn from, by its place on the card. */
   tpl: number;
   /** What the site has drawn already. */
   place?: number;

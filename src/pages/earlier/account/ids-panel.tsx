@@ -78,7 +78,7 @@ function InPlace({ label, placeholder, value, onSave, children }: InPlaceProps) 
   const save = async (text: string) => {
     const reason = text === (value ?? '') ? '' : await onSave(text);
     if (!reason) return close();
-    // Also when it was left meanwhile.
+    // Opens the field again if it was left during the save.
     setTyped(text);
     setWrong(reason);
   };

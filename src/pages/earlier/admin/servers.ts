@@ -48,7 +48,7 @@ function noteDownload(setId: number, percent: number | null) {
   downloads.value = { ...downloads.value, [setId]: percent };
 }
 
-/** Perhaps it has ended unheard. */
+/** A download may have ended while the page had no line to the server. */
 function endDownload({ setId, status }: McServerInfo) {
   if (status === 'stopped') noteDownload(setId, null);
 }

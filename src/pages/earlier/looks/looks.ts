@@ -14,7 +14,7 @@ import { joinUndo } from '../page/undo.ts';
 interface Looks {
   profiles: readonly OverlayProfile[];
   limit: number;
-  /** Of a new one. */
+  /** The settings of a new look. */
   defaults: object;
   activeProfileId: number | null;
 }

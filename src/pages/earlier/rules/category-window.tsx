@@ -10,19 +10,19 @@ type Category = Pick<Flag, 'id' | 'name' | 'color'>;
 interface CategoryWindowProps<Item extends Category> {
   title: string;
   items: readonly Item[];
-  /** What is in one. */
+  /** What is said of an item beside its name, such as how many gifts are in it. */
   noteOf?(item: Item): string;
   words: CategoryWords;
   /** The server's names for what is done with them. */
   commands: Readonly<Record<'create' | 'update' | 'remove' | 'reorder', string>>;
-  /** What a new one belongs to. */
+  /** Fields that a new item is sent with, such as its set. */
   owner?: object;
   onClose(): unknown;
   children?: ComponentChildren;
 }
 
 interface CategoryWords {
-  /** There is none yet. */
+  /** Shown while the list is empty. */
   none: string;
   /** What the name is called, and an example. */
   name: string;

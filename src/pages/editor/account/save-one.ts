@@ -48,7 +48,7 @@ export async function savePlayerName(typed: string | null, text = NOT_SAVED): Pr
 interface ChannelSaved {
   /** Why nothing can come from there yet. Empty when all is well. */
   wrong: string;
-  /** It may be, and still lead nowhere. */
+  /** Also true for a channel that is stored although nothing can come from there. */
   isStored: boolean;
 }
 

@@ -62,7 +62,7 @@ export async function savePlayer(): Promise<void> {
   else if (playerDraft.value === typed) closePlayer();
 }
 
-/** Tells the streamer when it isn't. */
+/** Tells the streamer why, when it isn't saved. */
 function isSaved(answer: Answer<Saved>, text: string): answer is Extract<Answer<Saved>, { ok: true }> {
   const wrong = refusalOf(answer, text);
   if (wrong) pcToast(wrong);

@@ -100,7 +100,7 @@ interface MissingProps {
   title: string;
   /** What doesn't work there, and why. */
   points: readonly (readonly [what: string, why: string])[];
-  /** What does. */
+  /** A sentence on what works there. */
   rest: string;
 }
 

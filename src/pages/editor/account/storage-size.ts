@@ -21,6 +21,6 @@ export function storageMeter({ ok, quotaBytes = 0, usedBytes = 0 }: StorageUse) 
   if (!ok || !(quotaBytes > 0)) return null;
   const percent = Math.min(100, Math.round((usedBytes / quotaBytes) * 100));
   const level = percent >= 95 ? 'full' : percent >= 80 ? 'warn' : 'fine';
-  // A little must be seen too.
+  // Less than 2 % of the bar couldn't be seen.
   return { percent, shown: usedBytes > 0 ? Math.max(2, percent) : 0, level } as const;
 }

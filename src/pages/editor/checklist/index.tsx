@@ -17,7 +17,7 @@ interface Step {
   text: string;
   /** The button that leads to where it is done. */
   way?: ComponentType;
-  /** By what the page sees. */
+  /** For what the page can see by itself. */
   isDone?(): boolean;
   /** The streamer can say that it is done: the page doesn't see it, or not from everywhere. */
   isManual?: true;

@@ -20,7 +20,6 @@ export function registerUndo(inView: InView, hasWindow = () => false): void {
   registered.push({ inView, hasWindow });
 }
 
-/** For a button, too. */
 export async function undoOrRedo(record: Undoable, which: 'undo' | 'redo'): Promise<void> {
   const saving = record[which]();
   if (!saving) {

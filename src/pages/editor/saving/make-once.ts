@@ -18,7 +18,7 @@ export interface Sent<Body, Made> {
   made?: Made;
 }
 
-/** Where that is noted. */
+/** Keeps what was sent until it is known what came of it. */
 export interface Note<Body, Made> {
   read(): Sent<Body, Made> | null;
   write(sent: Sent<Body, Made> | null): void;
@@ -36,7 +36,7 @@ export function makeOnce<Body, Made extends { id: number }>(
     const sent = note.read();
     if (sent) {
       const there = sent.made ? null : await making.alike(sent.body);
-      // Nobody can tell.
+      // Nobody knows whether it was made, and a second try could make it twice.
       if (there && !there.ok) return { ...there, message: '' };
       const made = sent.made ?? there?.data.find(({ id }) => !sent.before.includes(id));
       if (made) {

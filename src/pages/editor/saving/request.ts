@@ -31,7 +31,7 @@ export interface RequestOptions {
   keepalive?: boolean;
   /** An answer that the browser has kept is of no use. */
   isFresh?: boolean;
-  /** What comes after it says all that it says, and must not arrive before it. */
+  /** Breaks the request off once a newer one says all that it says: the older must not arrive last. */
   breakOff?: AbortSignal;
 }
 

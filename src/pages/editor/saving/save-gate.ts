@@ -32,7 +32,7 @@ let hasEnded = false;
 export async function endSaves(): Promise<void> {
   await Promise.race([flushSaves(), new Promise((resolve) => setTimeout(resolve, ENDING_LIMIT_MS))]);
   hasEnded = true;
-  // Whoever goes on in this page hasn't left it.
+  // A press in this page shows that the streamer hasn't left it after all.
   for (const press of ['pointerdown', 'keydown']) addEventListener(press, goOnSaving, { capture: true, once: true });
 }
 

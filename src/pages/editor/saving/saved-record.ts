@@ -46,7 +46,7 @@ interface Options<T> {
   pauseMs: number;
   /** Reads again what couldn't be read, where more is done with the value than to show it. */
   readAgain?(): Promise<unknown>;
-  /** It was read along with others. */
+  /** The record, where it was read along with others. */
   first?: T;
   /** Without what only this page knows of it, as the keys of rows. */
   storedPart?(record: T): Partial<Record<keyof T, unknown>>;
@@ -96,9 +96,9 @@ export function createSavedRecord<T extends object>({
   let sent = new Set<keyof T>();
   /** What the server had before saves that failed, and what they brought. Anything else was changed elsewhere since. */
   let tried: T[] = [];
-  /** The server's last word. */
+  /** The record as the server told it last. */
   let known = first ?? null;
-  /** It came after the first of the changes that aren't saved. */
+  /** `known` came after the first of the changes that aren't saved. */
   let isNewest = false;
   let left = (unsaved?.takeLeft() ?? []).flat() as readonly Left<T>[];
   let changes = 0;

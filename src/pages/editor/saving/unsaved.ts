@@ -22,7 +22,7 @@ export const THIS_PAGE = `${Date.now().toString(36)}-${Math.random().toString(36
 
 let account = '';
 
-/** Until it is called, and for nobody, nothing is kept. */
+/** Says who is signed in. Without a name nothing is kept. */
 export function keepUnsavedOf(name: string): void {
   account = name;
 }
@@ -33,7 +33,7 @@ export function createUnsaved(name: string): Unsaved {
   let isHere = false;
   return {
     keep(work) {
-      // What is older must not stay because there is no room for what is newer.
+      // Should there be no room for the newer work, the next page must not take up the older.
       if (isHere) remember(place(), null);
       if (work && account) remember(place(), JSON.stringify(work));
       isHere = work !== null && remembered(place()) !== null;

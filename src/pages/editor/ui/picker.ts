@@ -9,7 +9,7 @@ export interface Picker<Choice, Wish> {
   choose(wish: Wish): Promise<Choice | null>;
   /** What is asked for now: the window is drawn while there is something. */
   readonly wish: ReadonlySignal<Wish | null>;
-  /** For the window. */
+  /** Called by the window with what was chosen. */
   answer(choice: Choice | null): void;
 }
 

@@ -9,7 +9,7 @@ export interface DeviceForm {
   Add: ComponentType<AddProps>;
   /** The steps as the rule keeps them. */
   bodyOf(steps: readonly Step[]): StepsBody;
-  /** One of them. Null: it would do nothing. */
+  /** One step as the rule keeps it. Null: it would do nothing. */
   saved(step: Step): Step | null;
   /** Nothing would happen, and the streamer is asked about it. */
   isIdle(body: StepsBody): boolean;

@@ -10,7 +10,7 @@ export function RuleGifts() {
   return <GiftWindow load={bringUp} keepRegion={keepRegion} restMs={30_000} />;
 }
 
-/** What is there already shows meanwhile. */
+/** The window shows the gifts that are known already, and this brings the newest. */
 async function bringUp() {
   const answer = await ask<{ region?: string }>('GET', ROUTE);
   if (answer.ok && answer.data.region) showGiftRegion(answer.data.region);

@@ -95,7 +95,7 @@ export async function openRobloxGame(game: string): Promise<void> {
     pcToast('このゲームはまだ開けません');
     return;
   }
-  // The code goes along in the address.
+  // The game gets the code with its address, so nobody has to type it.
   if (!paired) isCodeShown.value = false;
   const known = launchAddress(game, RBX.peek(), Date.now());
   if (known) {

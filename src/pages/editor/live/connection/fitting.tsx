@@ -57,7 +57,7 @@ export function StateBand() {
 export interface SetBandProps {
   all: Circumstances;
   band: Fault;
-  /** Of the band's button. */
+  /** What the band's button does. */
   onPress(): unknown;
 }
 

@@ -69,7 +69,7 @@ async function turnTo(setId: number, slot: number): Promise<void> {
   // Another set may be open by now.
   if (setId !== openSetId()) return;
   await Promise.all([ok && editSlot({ setId, slot }), readSlots()]);
-  // Only the answer was lost.
+  // The switch did work, and only its answer was lost.
   if (!ok && list.value.peek()?.streamSlot === slot) await editSlot({ setId, slot });
 }
 

@@ -17,14 +17,14 @@ interface AddSheetProps {
   onClose(): unknown;
 }
 
-/** Says so, too. */
+/** Tells the streamer, too, when no overlay can be added. */
 function isFull(items: readonly FrameItem[]): boolean {
   if (items.filter(isOverlay).length < MOST_OVERLAYS) return false;
   void appAlert(`重ねられるのは${MOST_OVERLAYS}個までです。どれかを外してから足してください。`);
   return true;
 }
 
-/** Which overlay, and around a game also when it shows. */
+/** Where an overlay is chosen, and around a game also when it shows. */
 export function AddSheet({ editing, onClose }: AddSheetProps) {
   const { shape } = editing;
   const [chosen, setChosen] = useState<ShelfEntry | null>(null);
@@ -132,7 +132,7 @@ interface CardProps {
 }
 
 function Card({ entry: { id, qs, name: label, icon }, live, onPress }: CardProps) {
-  // Or all of them would be drawn anew for each.
+  // Computed, so that a change draws this card alone.
   const isLive = useComputed(() => live.value.includes(id));
   return (
     <button type="button" class="shelf-card" data-id={id} onClick={onPress}>

@@ -73,7 +73,7 @@ export function createFrameEditing({ shape, values, write }: FrameHost): FrameEd
 
   const stored = (changed: readonly FrameItem[]) => storedItems(values.peek(), changed);
 
-  /** Belongs to the step that is open. */
+  /** Writes fields as a part of the undo step that is open. */
   function show(fields: GameValues) {
     steps.note(values.peek(), { ...values.peek(), ...fields });
     write(fields);
@@ -122,7 +122,7 @@ export function createFrameEditing({ shape, values, write }: FrameHost): FrameEd
     layOut(frType) {
       const before = items.peek();
       const laidOut = newLayout({ ...values.peek(), frType }, shape, before.filter(isOverlay));
-      // The hand knows where the stick is.
+      // The walking stick stays where the streamer's thumb is used to it.
       const stick = before.find(({ id }) => id === 'stick');
       step({ frType, frItems: stored(laidOut.map((item) => (item.id === 'stick' ? (stick ?? item) : item))) });
     },

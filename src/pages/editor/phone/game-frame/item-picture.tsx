@@ -16,7 +16,7 @@ interface ItemPictureProps {
   item: FrameItem;
   shape: FrameShape;
   centre: CentrePicture;
-  /** An overlay doesn't run. */
+  /** An overlay's page isn't loaded meanwhile. */
   isResting: boolean;
   /** The picture at the centre is there. `ratio`: its width by its height. */
   onLoad(ratio: number): void;

@@ -31,9 +31,9 @@ export type GameButton = Readonly<{ id: string; label: string }>;
 
 /** What a layout is made for. */
 export interface FrameShape {
-  /** Of what stands at its centre. */
+  /** What the game or picture at its centre is called. */
   name: string;
-  /** That is a game, and not a picture from elsewhere. */
+  /** At the centre stands a game, not a picture from elsewhere. */
   isGame: boolean;
   /** The first one is the game's own. A picture has none. */
   orientations: readonly Orientation[];

@@ -22,7 +22,7 @@ export function StackingList({ editing }: { editing: FrameEditing }) {
     if (editing.selected.value !== opened.peek()) opened.value = '';
   });
 
-  // It can go while something is held.
+  // The list can be closed while its slider is held.
   useEffect(() => () => holdPreviews(false), []);
 
   const row = (item: FrameItem, order?: ComponentChildren) => (

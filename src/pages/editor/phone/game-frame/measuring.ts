@@ -7,7 +7,7 @@ import type { FrameItem } from './layout.ts';
 import { type Fractions, union, WHOLE } from './snapping.ts';
 
 interface Measured {
-  /** Of the box that it was measured in. */
+  /** The size of the box that it was measured in. */
   size: string;
   part: Fractions;
 }

@@ -24,7 +24,7 @@ export interface PictureScreen {
   centerName: string;
   /** The address of what it streams. */
   img?(): string | null | undefined;
-  /** "frame": all of it is seen. */
+  /** "frame": the picture is shown whole, not cut to fill its box. */
   show?(): unknown;
   btns?(): readonly GameButton[];
   types: Readonly<Record<string, LayoutType>>;

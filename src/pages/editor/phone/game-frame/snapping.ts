@@ -6,7 +6,7 @@ import { type Box, type FrameItem, isButton, STAGE } from './layout.ts';
 export type Fractions = Readonly<{ x: number; y: number; w: number; h: number }>;
 export const WHOLE: Fractions = { x: 0, y: 0, w: 1, h: 1 };
 
-/** Both together. */
+/** The smallest part that holds both. */
 export function union(one: Fractions, other: Fractions): Fractions {
   const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
   const w = Math.max(one.x + one.w, other.x + other.w) - x;

@@ -53,7 +53,7 @@ export function Stage({ editing, centre }: StageProps) {
   const moved = useRef('');
   useLayoutEffect(() =>
     editing.held.subscribe((held) => {
-      // What is let go goes back first: Preact knows only what it wrote itself.
+      // Preact compares with what it wrote last, so an item that is let go first gets that place back.
       const item = held ?? editing.items.peek().find(({ id }) => id === moved.current);
       moved.current = held?.id ?? '';
       if (!item) return;

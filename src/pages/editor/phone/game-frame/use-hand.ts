@@ -21,7 +21,7 @@ export type Placed = Pick<FrameItem, 'id' | 'box'>;
 /** What a finger holds. */
 interface Hand {
   item: FrameItem;
-  /** By its ring, which changes its size. */
+  /** The finger holds the item's ring, which changes its size. */
   sizes: boolean;
   pointer: number;
   start: { x: number; y: number; scale: number };
@@ -62,7 +62,7 @@ export function useHand(editing: FrameEditing, { canTake, partOf }: HandOptions)
       const isSeenThere = (one: Placed) => isWithin(seenOf(one), (x - stage.x) / scale, (y - stage.y) / scale);
       const touched = target as Element;
       const sizes = touched.matches('.stage-handle');
-      // An overlay can be empty there, and what is seen is one behind it.
+      // The overlay in front can be empty at this place: the finger means the one that is seen there.
       const there = sizes ? [] : document.elementsFromPoint(x, y).flatMap((element) => itemOf(element) ?? []);
       const item = there.find(isSeenThere) ?? itemOf(touched);
       if (!item || hand.current) return;

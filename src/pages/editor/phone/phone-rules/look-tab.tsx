@@ -31,7 +31,7 @@ interface LookTabProps {
 export function LookTab(props: LookTabProps) {
   const groups = groupsOf(props.declaration);
   const { settings = [] } = props.declaration;
-  // Beside the ways to lay it out, where there are any.
+  // The game's picture stands beside the ways to lay out its gift list, else in the first group.
   const withPicture = settings.find(({ k, group }) => k === MODE && group)?.group ?? groups[0];
   return (
     <section class="phone-look">

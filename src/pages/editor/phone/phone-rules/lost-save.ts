@@ -50,7 +50,7 @@ export function stillToDo({ changes, before }: LostSave, newest: readonly PhoneR
     if (change.is === 'added') return find(newest, change.rule.key) ? [] : change;
     if (change.is !== 'written') return change;
     const [was, now] = [find(before, change.key), find(newest, change.key)];
-    // It was made by the same save.
+    // The same save was to make the rule: if it is there, all of it has arrived.
     if (!was) return now ? [] : change;
     if (!now) return [];
     const names = Object.keys(change.fields) as (keyof StoredRule)[];

@@ -23,7 +23,7 @@ export function createOwnRules({ record, shown }: GameSettings): GameRules {
       known = withGiftPictures(changed(list.peek() ?? [], change), knownGifts.peek());
       record.change({ [nameOfRules()]: known.map(storedForm) });
     },
-    // Only rows of a set can rest.
+    // Only a set's rules have a switch.
     switchRow: async () => '',
     flush: record.flush,
     leave: record.leave,

@@ -15,7 +15,7 @@ export type RuleChange =
 /** What the streamer changed in a rule, and nothing else of it. Null: taken away. */
 export type RuleFields = { readonly [Name in keyof StoredRule]?: StoredRule[Name] | null };
 
-/** What is gone by then stays gone. */
+/** The list after the change. A rule that was deleted elsewhere meanwhile isn't brought back. */
 export function changed(rules: readonly PhoneRule[], change: RuleChange): readonly PhoneRule[] {
   switch (change.is) {
     case 'added':

@@ -77,7 +77,7 @@ export function PhoneGameScreen({ game }: { game: PhoneGame }) {
   );
 }
 
-/** While a live runs it is the live's own. Else it is the one that was opened last, on whatever device. */
+/** Whether the set's gifts count: in a live those of its own set, else of the one opened last, on whatever device. */
 function isInUse({ id, active = false }: Partial<WebSet> = {}): boolean {
   const { connected } = setMarks.value;
   return connected === null ? active : connected === id;
@@ -92,7 +92,7 @@ function Tabs({ game, declaration, rules }: RulesProps) {
   const isOfList = groups.length === 1 && groups[0]?.startsWith('ギフト一覧');
   const tabs: { name: TabName; title: string; about: string }[] = [];
   if (hasRules) tabs.push({ name: 'rules', title: 'ギフトと効果', about: '何が起きるか' });
-  // What can have overlays around it needs no list of its own.
+  // Where overlays can stand around the game, the gift list is one of them and needs no tab.
   if (game.set && isFramed(game.game))
     tabs.push({ name: 'frame', title: 'オーバーレイ', about: keyedText('（画面に）重ねる', '重ねる') });
   else if (groups.length > 0)

@@ -31,10 +31,10 @@ export interface SetRules extends GameRules {
 
 /** What the browser keeps of changes until the site has them. */
 interface Left {
-  /** Those that went out. */
+  /** Saves that went out and weren't answered. */
   lost: readonly LostSave[];
   rest: readonly RuleChange[];
-  /** By rows. */
+  /** The keys that rules had on the page, by their rows in the set. */
   keys: readonly [string, string][];
 }
 
@@ -53,7 +53,7 @@ export const newRuleKey = () => `new-${THIS_PAGE}-${++lastKey}`;
 export function createSetRules(address: string, unsaved: Unsaved): SetRules {
   const list = signal<readonly PhoneRule[] | null>(null);
   const state = signal<SavingState>({ is: 'unchanged' });
-  /** The site's last word. */
+  /** The rules as the site told them last. */
   let stored: readonly PhoneRule[] | null = null;
   let waiting: readonly RuleChange[] = [];
   /** Switches that were pressed, until the site has answered. */
@@ -118,7 +118,7 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
     unsaved.keep(isAnyLeft ? ({ lost: sent, rest, keys: [...keys] } satisfies Left) : null);
   }
 
-  /** Another page goes on with them. */
+  /** Forgets the changes that another page has taken over. */
   function leaveWhatIsTaken() {
     if (!unsaved.isTaken()) return;
     waiting = [];
@@ -152,7 +152,7 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
   }
 
   async function saveNewest(): Promise<boolean> {
-    // The one that went out as the page was left.
+    // The save that went out as the page was left.
     await lastSent;
     leaveWhatIsTaken();
     if (waiting.length === 0) return true;

@@ -60,7 +60,7 @@ interface FieldProps extends Pick<FieldsProps, 'declaration'> {
 
 const MOST_LETTERS = 40;
 
-/** One of them. */
+/** One setting of a game, drawn by its type. */
 export function Field({ declaration, field, value, onChange }: FieldProps) {
   const { k = '', type, label = k, def, min = 0, max, unit, options = [] } = field;
   switch (type) {

@@ -47,7 +47,7 @@ export const games = computed(() => {
 });
 
 export function gameByKey(key: string): GameCard | undefined {
-  // These are known without the site's list.
+  // The browser's games are known before the site's list has been read.
   return (games.value ?? gameCards([], [], [], webGames(), ofSite.value)).find((card) => card.key === key);
 }
 
@@ -75,7 +75,7 @@ async function readCatalogue(): Promise<Answer<Catalogue>> {
   if (!categories.ok) return categories;
   if (!templates.ok) return templates;
   const data = { categories: shaped(CATEGORIES, categories.data), templates: shaped(TEMPLATES, templates.data) };
-  // Or there would seem to be no games.
+  // Templates name games, so an empty list of them is a failed read. Shown, it would say that there are none.
   if (data.categories.length === 0 && data.templates.some(({ category }) => category)) {
     return { ok: false, status: categories.status, data: {}, message: '' };
   }

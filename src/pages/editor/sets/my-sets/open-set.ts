@@ -149,7 +149,7 @@ export async function reopenSet(): Promise<void> {
     reopening.value = Boolean(id) && (tab === 'game' || (tab === 'real' && real));
     if (reopening.value) await openSet(id, name || 'セット');
   } catch {
-    // Then the list is a good place to begin.
+    // Without a readable note the page begins with the list.
   }
   reopening.value = false;
 }

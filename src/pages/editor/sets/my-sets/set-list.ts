@@ -89,7 +89,7 @@ function withZones(set: WebSet): WebSet {
   return { ...set, ...(usedAt && { usedAt: withZone(usedAt) }), ...(updatedAt && { updatedAt: withZone(updatedAt) }) };
 }
 
-/** Not every list knows. */
+/** Not every answer says which set is in use. Without it the mark stays. */
 function markSetInUse(all: readonly WebSet[]) {
   if (!all.some((set) => 'using' in set)) return;
   setMarks.value = { ...setMarks.value, using: all.find((set) => set.using)?.id ?? null };

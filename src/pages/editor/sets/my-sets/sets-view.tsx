@@ -44,7 +44,7 @@ export function SetsView() {
       ) : (
         <Reading />
       )}
-      {/* It never moves away under the hand. */}
+      {/* Drawn only when the list above is there, which would push it away under the streamer's hand. */}
       {(sets.value || state.is === 'failed') && <Panels place="below-cards" />}
     </>
   );

@@ -6,7 +6,7 @@ interface PhoneApp {
 /** The app's name for it stands here alone. */
 const phoneApp = () => (globalThis as { PlumivoApp?: PhoneApp }).PlumivoApp;
 
-/** Fails when the app is too old for it, too. */
+/** Fails without the app, and with one that is too old for the method. */
 export async function callPhone<Answer>(plugin: string, method: string, options: object = {}): Promise<Answer> {
   const app = phoneApp();
   if (!app?.call) throw new Error(`no way to the phone's app for ${plugin} ${method}`);

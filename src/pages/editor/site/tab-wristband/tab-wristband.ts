@@ -42,10 +42,10 @@ export function createTabWristband(bluetooth: Bluetooth | undefined): TabWristba
     const answer = await ask<{ ok?: boolean; appOpen?: boolean }>('POST', '/api/web/pavlok/reader', {
       body: { on, claim, socketId: line.id, key },
       keepalive: !on,
-      // By then there is newer news.
+      // Then the next renewal goes out, and says the same.
       limitMs: RENEW_MS,
     });
-    // What is wrong with the wristband itself says more.
+    // Without a wristband its own trouble is shown, not the site's.
     if (!on || !isHere()) return;
     if (answer.ok) isProgramOpen.value = answer.data.appOpen === true;
     if (!answer.ok || !answer.data.ok)

@@ -31,7 +31,7 @@ interface Choice<Value> {
 interface ChoiceOptions<Value> {
   title?: string;
   detail?: string;
-  /** Chooses the last one. */
+  /** When it aborts, the last choice counts as made. */
   signal?: AbortSignal;
   choices: readonly [Choice<Value>, ...Choice<Value>[]];
 }

@@ -39,7 +39,7 @@ export async function tellEngine(action: 'refresh' | 'test' | 'retry' | 'stop', 
 const READ_BY = {
   voicevox: 'VOICEVOX で読みました',
   windows: 'Windows の声で読みました（VOICEVOX の準備がまだ）',
-  /** There is nobody to read. */
+  /** No voice has answered. */
   '': NOT_REACHED,
 };
 

@@ -32,7 +32,7 @@ export interface BrowserReader {
 
 /** Decides which of the streamer's tabs and devices is heard. */
 export interface SoundTab {
-  /** It knows. */
+  /** False until it has learnt from the site who is heard. */
   ready(): boolean;
   /** The program is live, and reads by itself. */
   appLive(): boolean;

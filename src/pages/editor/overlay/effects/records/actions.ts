@@ -67,7 +67,7 @@ export async function deleteEffect({ id, name }: StoredEffect): Promise<void> {
   await readEffects();
 }
 
-/** There is one list. */
+/** Orders are saved by list, and all effects are in one. */
 const LIST = 0;
 
 const saveOrder = createNewestWrite((_list, ids: readonly number[]) =>

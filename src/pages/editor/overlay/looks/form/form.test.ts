@@ -21,7 +21,7 @@ test('every setting of the gift list and the smart bar has a field', () => {
   const fields = shownIn([...GIFT_LIST, SMART_BAR, WINS]);
   expect(new Set(fields).size).toBe(fields.length);
   expect(Object.keys(defaults).filter((key) => !fields.includes(key))).toEqual([
-    // There is but one.
+    // There is a single theme, so nothing to choose.
     'theme',
     'hideRepeats',
     // The picture has a part of its own, like the list of numbers.

@@ -10,7 +10,7 @@ export interface SettingRow<Settings> {
   isShown?(settings: Settings): boolean;
   /** It is there, and does nothing in this look. */
   isGrey?(settings: Settings): boolean;
-  /** Of numbers. */
+  /** How far one press changes a number. */
   step?: number;
   unit?: string;
   /** "%" of a setting that is stored as a part of 1. */
@@ -28,7 +28,7 @@ export interface SettingRow<Settings> {
 export interface RowGroup<Settings> {
   label: string;
   parts: readonly SettingRow<Settings>[];
-  /** Between them. */
+  /** Stands between the parts: "×". */
   sign?: string;
   isShown?(settings: Settings): boolean;
 }

@@ -115,7 +115,7 @@ function createCard(kind: OverlayKind): OverlayCard {
     },
     async reset() {
       const fields = definition.value?.settings;
-      // Nobody knows what it began with.
+      // Without the definition the defaults aren't known.
       if (!fields) return;
       // Copies, so that no list of the overlay itself is ever changed.
       const defaults = fields.map(({ k, def }) => [k, def === undefined ? def : JSON.parse(JSON.stringify(def))]);

@@ -34,7 +34,7 @@ export const favourites = computed(() => prefs.value.value?.favorites ?? null);
 
 let reading: Promise<unknown> | undefined;
 
-/** Once. */
+/** Reads them once, however often it is called. */
 export async function favLoad(): Promise<void> {
   reading ??= prefs.read();
   await reading;

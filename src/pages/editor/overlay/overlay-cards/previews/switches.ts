@@ -83,6 +83,6 @@ function muteMedia(frame: Window) {
       if (media.muted) muted.add(media);
     }
   } catch {
-    // From another origin. It has been told.
+    // A page of another origin can't be reached into. It has had a message instead.
   }
 }

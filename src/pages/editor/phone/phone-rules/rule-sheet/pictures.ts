@@ -22,7 +22,7 @@ export async function choosePicture(editing: RuleEditing): Promise<void> {
   if (stored) return;
   const answer = await keepImage(chosen);
   if (answer.ok) replacePicture(editing, chosen.url, answer.data);
-  // The game has its own pictures anyway.
+  // The game's own pictures show without being stored.
   else if (!ofGame.includes(chosen)) replacePicture(editing, chosen.url, '');
 }
 
