@@ -29,7 +29,7 @@ export interface Release {
 export interface InstalledProgram {
   version: string;
   file: string;
-  /** The release as the site told it then. */
+  /** The release as the site told it at the installation. */
   told: Release['told'];
 }
 

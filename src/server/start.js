@@ -13,7 +13,7 @@ for (const output of [process.stdout, process.stderr]) output.on('error', () => 
 try {
   process.loadEnvFile();
 } catch {
-  // Few have one.
+  // Hardly anybody has an .env file.
 }
 const { USER_DATA } = process.env;
 try {

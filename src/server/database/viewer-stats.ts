@@ -8,7 +8,7 @@ import type { Connection } from './connection.ts';
  * Viewers are known by the platform's id as text. An event whose viewer is not known counts for nobody.
  */
 export interface ViewerStats {
-  /** Adds coins. */
+  /** Adds the gift's coins. */
   addViewerGift: AddToViewer;
   addViewerLike: AddToViewer;
   addViewerComment: AddToViewer;

@@ -75,7 +75,7 @@ export function mountGate(
       // Whoever signs in next must not see these viewers' names and pictures.
       services.db.deleteViewerStats();
     } catch {
-      // Signing out matters more.
+      // Whatever fails here, the streamer is signed out.
     }
     // The shell ends this process at once: not before the browser has its answer, or has gone away.
     response.once('close', () => services.shell.send({ type: 'logout' }));

@@ -161,13 +161,13 @@ export function openBrowserWindow(
   function onRequest(paused: PausedRequest) {
     const { requestId } = paused;
     if (paused.frameId !== pageId || goesAhead(paused)) tellPage('Fetch.continueRequest', { requestId });
-    // This leaves the page where it is.
+    // With this reason the browser stays on its page and shows no error.
     else tellPage('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   }
 
   function goesAhead({ request, responseErrorReason }: PausedRequest): boolean {
     if (!responseErrorReason) return options.mayNavigate(request.url);
-    // One that was cancelled is no failure.
+    // A load that was cancelled is no failure.
     return responseErrorReason === 'Aborted' || !options.onLoadFailed(responseErrorReason);
   }
 

@@ -110,7 +110,7 @@ function tellRefusal(answer: Failure, text: string) {
   void readLooks();
 }
 
-/** The page itself shows it anyway. */
+/** Nobody waits for the answer: the page's own previews show the look already. */
 function showInOverlays(profileId: number) {
   void ask('POST', '/api/overlay/active-profile', { body: { profileId } });
 }

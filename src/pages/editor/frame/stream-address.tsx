@@ -41,7 +41,7 @@ export async function startStreamAddress(read = readAddress): Promise<void> {
 
 interface StreamAddressProps {
   query?: string;
-  /** Only its button is seen. */
+  /** The address itself is hidden, and only the button seen. */
   folded?: boolean;
   button?: string;
   /** What a press says while there is no address. */

@@ -233,7 +233,7 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
         if (!game) throw httpError(400, `ゲーム（${mod.exe}）が見つかりません。フォルダを選んでください`);
         const { dir } = game;
         const last = read().installed[mod.id];
-        // Not two copies of it.
+        // The streamer has moved to another copy of the game: the mod leaves the former one.
         if (last && last.dir !== dir) await takeOut(mod, last);
         const before = last?.dir === dir ? last : null;
         const hadFramework = existsSync(join(dir, FRAMEWORK_FILE));

@@ -167,7 +167,7 @@ export function applyPending(serverDir: string, log: TellLine): void {
       deleteJar(serverDir, file, manifest);
       log(`  🗑️ 自分で入れたプラグインを外しました: ${file}`);
     } catch {
-      // It stays for the next start.
+      // A jar that can't be deleted now is tried again at the next start.
     }
   }
   writeManifest(serverDir, manifest);

@@ -22,7 +22,7 @@ export interface ServerRun {
   stop(): void;
   /** Ends the process, or the preparation. */
   kill(): void;
-  /** Whichever of the two saves the world. */
+  /** Stops or kills the game, whichever lets it save the world. */
   end(): void;
 }
 

@@ -233,7 +233,7 @@ function addNewPlugins(serverDir: string) {
     try {
       rmSync(added, { recursive: true, force: true });
     } catch {
-      // Why it failed matters more.
+      // The streamer is told why the exchange failed, not this.
     }
   }
 }

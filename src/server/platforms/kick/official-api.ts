@@ -138,7 +138,7 @@ export async function reconcileFollowSubscriptions(
       await subscribeFollow(id);
       added.push(slug);
     } catch {
-      // A vanished channel, for instance.
+      // A channel that is gone, for instance, must not keep the others from their subscriptions.
     }
   }
   const stale = follows.filter((subscription) => !wantedIds.has(broadcasterOf(subscription)));

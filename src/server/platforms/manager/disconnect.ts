@@ -24,7 +24,7 @@ export type DisconnectResult =
 /** How a connection ended by itself. */
 export type EndKind = 'disconnected' | 'streamEnd';
 
-/** What a connect needs of this. */
+/** What connecting needs to know of how connections end. */
 export interface Endings {
   connectionEnded(connection: LiveConnection, request: LiveRequest, target: string, kind: EndKind): void;
   /**

@@ -211,7 +211,7 @@ export function createReconnect(
       const primary = cycles.get(username);
       if (primary?.request.platform !== platform) return;
       forget(username);
-      // Else nobody waits for it.
+      // The next connection moves up only when the primary one was being waited for.
       if (primary.isUp || primary.isRestored) return;
       const [next] = reconnect.returning(username);
       if (!next) return;

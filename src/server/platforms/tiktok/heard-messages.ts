@@ -43,7 +43,7 @@ export function createHeardMessages(services: Pick<Services, 'config' | 'live'>)
       await writeFile(draft, text());
       await insist(() => rename(draft, file));
     } catch {
-      // The next one holds all of it too.
+      // The next write holds all of it too.
     }
   }
 
@@ -52,7 +52,7 @@ export function createHeardMessages(services: Pick<Services, 'config' | 'live'>)
     try {
       replaceFile(file, text());
     } catch {
-      // The exit code must not change for that.
+      // A failed write must not change the exit code.
     }
   });
 

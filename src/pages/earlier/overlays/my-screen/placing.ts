@@ -36,7 +36,7 @@ export async function togglePlaced(kind: string): Promise<void> {
   const former = record.value.value?.[`part ${kind}`];
   record.change({ [`part ${kind}`]: wasPlaced ? undefined : newPart(kind) });
   if (await record.flush()) addNotice(`${place}${wasPlaced ? 'から外しました' : 'に配置しました'}`, 5000);
-  // The card says what is on stream.
+  // Not saved, so the card goes back to what is on stream.
   else record.change({ [`part ${kind}`]: former }, { isStep: false });
 }
 

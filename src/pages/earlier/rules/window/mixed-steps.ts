@@ -18,7 +18,7 @@ export function withTarget(device: string, step: Step): Step {
   return step.target ? step : { ...step, target: device };
 }
 
-/** What runs the step. */
+/** The device that runs the step. */
 function ownerOf(device: string, step: Step): string {
   return deviceOfSteps([withTarget(device, step)]);
 }

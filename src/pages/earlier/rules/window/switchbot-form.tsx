@@ -23,7 +23,7 @@ import type { StepKind } from '../../../editor/rules/steps/step-kind.ts';
 import { Button, NumberField } from '../../../editor/ui/index.ts';
 import type { AddProps } from './device-form.ts';
 
-/** Also while there are no steps. */
+/** The form itself says what a step's note would, also while there are no steps. */
 const SAID_BY_FORM = { note: () => '' };
 
 const KINDS = {

@@ -32,7 +32,7 @@ export const NOTHING_KNOWN: LiveState = {
 /** To find out whether somebody is live takes up to 20 s. */
 export const LONGEST_CONNECT_MS = 30_000;
 
-/** The streamer is live, perhaps not by whom this page asks. */
+/** The streamer is live, be it by the program or by the member site. */
 export function isOnAir({ status }: LiveState): boolean {
   return status !== null && status.state !== 'disconnected';
 }

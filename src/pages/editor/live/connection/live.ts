@@ -81,7 +81,7 @@ function followNews({ status, reason, message }: StatusNews) {
   if (message) pcToast(message);
   if (status === 'disconnected' && !reason) become(takeNext(state.value, Date.now()));
   if (reason === 'manual') {
-    // Perhaps it was pressed on another page or device: what was to come after it isn't wanted either.
+    // The live was ended by hand, perhaps on another device: the sites that were to follow aren't wanted either.
     become({ ...state.value, connecting: null, queue: [] });
     void readWantedEnd();
   }

@@ -79,7 +79,7 @@ async function poll() {
   const { lines: fresh = [], lastId = since } = data;
   for (const { msg, at } of fresh) {
     const time = Date.parse(at);
-    // After a break all is read once more.
+    // After a break the whole log is read again, with lines that are here already.
     const isKnown = since === 0 && all.value.some((line) => line.at === time && line.text === msg);
     if (!isKnown) add(msg, time);
   }

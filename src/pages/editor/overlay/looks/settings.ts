@@ -27,7 +27,7 @@ export const openedSettings: ReadonlySignal<Settings | null> = opened;
 export const overlaySettings: ReadonlySignal<OverlaySettings | null> = computed(
   () => opened.value?.value.value ?? null,
 );
-/** They are unread because the read failed. */
+/** There are no settings to show, for they couldn't be read. */
 export const hasReadFailed: ReadonlySignal<boolean> = computed(
   () => edited.value?.settings.hasReadFailed.value ?? false,
 );

@@ -22,7 +22,7 @@ export function hearSound(url: string, volume: number, onRefused?: OnRefused): v
   playing = playSound(url, volume, onRefused);
 }
 
-/** Of the one that is being heard. */
+/** Changes the volume of the sound that is being heard. */
 export function turnSound(volume: number): void {
   if (playing) playing.volume = clamp(volume, 0, 100) / 100;
 }

@@ -15,7 +15,7 @@ export async function addRoulette({ name, color }: Pick<WebRoulette, 'name' | 'c
   }
   const answer = await ask<{ roulette?: WebRoulette }>('POST', '/api/web/roulettes', { body });
   const isAdded = answer.ok && Boolean(answer.data.roulette);
-  // Where it stands is the server's matter.
+  // The server decides where in the list the new one stands.
   if (isAdded) await loadRoulettes();
   else pcToast(failureText(answer, 'ルーレットタグを追加できませんでした'));
   return isAdded;

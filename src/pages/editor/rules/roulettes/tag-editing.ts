@@ -104,7 +104,7 @@ function createEditing(roulette: WebRoulette): RouletteEditing {
         body: { setId, ...sentForm(id, fields) },
         keepalive,
       });
-      // One that failed did arrive, perhaps.
+      // A save that failed may have arrived all the same: nobody knows what is stored.
       stored = answer.ok && stored ? { ...stored, ...fields } : null;
       if (answer.status === 404) forgetEditing(id);
       if (answer.ok) {

@@ -20,7 +20,7 @@ export interface Repeated {
 
 export const MOST_SECONDS = STEP_MAX_INTERVAL_MS / 1000;
 
-/** Of most kinds. */
+/** How most kinds of steps repeat. */
 export const REPEATS = {
   read: (step) => ({ count: stepRepeat(step), seconds: stepIntervalMs(step) / 1000 }),
   most: () => STEP_MAX_REPEAT,

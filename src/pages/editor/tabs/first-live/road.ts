@@ -20,7 +20,7 @@ export interface Facts {
   marks: readonly string[];
   /** A channel is known on one of the sites. */
   hasSite: boolean;
-  /** Or is about to be. */
+  /** Also while a site is being connected. */
   isLive: boolean;
 }
 

@@ -98,7 +98,7 @@ export function Gifts({ gifts }: { gifts: readonly GiftCount[] }) {
   );
 }
 
-/** The smart bar's. */
+/** The same coin as in the smart bar. */
 export function Coin() {
   // biome-ignore lint/security/noDangerouslySetInnerHtml: a drawing of our own.
   return <span class="vw-coin" dangerouslySetInnerHTML={{ __html: ICONS.coin }} />;

@@ -13,7 +13,7 @@ interface SiteBand extends Omit<StateBand, 'button'> {
 
 export function siteBand(all: Circumstances, band: StateBand): SiteBand {
   const { status } = all;
-  // Nothing here can start a game.
+  // A red band is about a game that doesn't run, and the member site can't start one.
   if (band.kind === 'red' || !status || status.state === 'disconnected') {
     return { ...band, canSwitch: false, button: null };
   }

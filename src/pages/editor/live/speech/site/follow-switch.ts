@@ -25,7 +25,7 @@ export function createSwitchFollower(phone: PhoneReader): (wish?: { isBack: bool
     if (isTelling) return;
     isTelling = true;
     while (wishes.length > 0) {
-      // Silence needn't wait for the site.
+      // To fall silent the phone needs no stored settings.
       if (phone.isWanted()) await phone.settled().catch(() => {});
       const isBack = wishes.splice(0).at(-1)?.isBack === true;
       const isOn = phone.isWanted();

@@ -15,7 +15,7 @@ interface DrawRowProps {
   placeholder?: string;
   maxLength?: number;
   startsFocused?: boolean;
-  /** No fewer may be left. */
+  /** It can't be removed: the draw needs as many items as there are. */
   isNeeded: boolean;
   onChange(fields: Partial<DrawItem>): unknown;
   onRemove(): unknown;

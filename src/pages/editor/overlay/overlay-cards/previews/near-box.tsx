@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'preact/hooks';
 import { place } from '../../../frame/place.ts';
 
 interface NearBoxProps {
-  /** Of what will be in it. */
+  /** The size of what will be in it. */
   width: number;
   height: number;
   children: ComponentChildren;

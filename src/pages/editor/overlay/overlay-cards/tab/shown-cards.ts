@@ -77,7 +77,7 @@ async function read(kind: OverlayKind | null) {
 
 let reading: Promise<void> | null = null;
 
-/** The three share one record. */
+/** All rankings share one record, which is read once for them. */
 function rankingsRead(): Promise<void> {
   reading ??= loadRankings().finally(() => {
     reading = null;

@@ -29,7 +29,7 @@ export async function attPrepare(
 
   const videos = files.filter(isVideo);
   for (const file of files) if (!isVideo(file)) take(file, isPhoto(file) ? await attShrinkImage(file) : file);
-  // They share what the others have left.
+  // The videos share the room that the other files have left.
   for (const [index, file] of videos.entries()) {
     const room = roomForVideo(used, videos.length - index);
     if (!room) throw new TooLarge(ALL_TOO_LARGE);

@@ -30,7 +30,7 @@ const file = createStore(async () => {
 
 export const news = computed(() => newsLocal(file.value.value ?? BUILT_IN, languages().page));
 
-/** Once; after a failure, again. */
+/** Reads them once, and again only after a failure. */
 export async function loadNews(): Promise<void> {
   const { is } = file.state.peek();
   if (is === 'unread' || is === 'failed') await file.read();

@@ -20,12 +20,12 @@ const DRAG_SEND = 40;
 export function Carousel({ slides, onOpen }: CarouselProps) {
   const track = useRef<HTMLSpanElement>(null);
   const [wished, setPlace] = useState(0);
-  /** Each gives the bar a new start. */
+  /** Counts up to restart the bar that shows when the next slide comes. */
   const [runs, setRuns] = useState(0);
   const [isDragged, setDragged] = useState(false);
   const wasDragged = useRef(false);
 
-  // Of two, each needs one on either side.
+  // Each slide has a neighbour on either side, for which two alone are too few.
   const ring = slides.length === 2 ? [...slides, ...slides] : slides;
   const place = wished < ring.length ? wished : 0;
   const half = Math.floor(ring.length / 2);

@@ -11,7 +11,7 @@ export interface Tile {
   onPress(): unknown;
 }
 
-/** As near to an end, a row is there. */
+/** So many pixels from either end, a row counts as scrolled to it. */
 const NEAR_END = 4;
 const PRESS_STEP = 0.9;
 

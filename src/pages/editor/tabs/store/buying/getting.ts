@@ -53,7 +53,7 @@ export async function setMonthly(id: number, goesOn: boolean): Promise<void> {
   const { title } = work;
   const question = `「${title}」の月額をやめますか？ 払った月の終わりまでは使えます。`;
   if (!goesOn && !(await appConfirm(question, { danger: true, okLabel: 'やめる' }))) return;
-  // Two presses ask twice.
+  // Two quick presses ask two questions, and only the first answer counts.
   if (busyWorks.peek().has(id)) return;
   await busy.during(id, async () => {
     const answer = await askStore<{ ended?: boolean; cancelAt?: number }>(

@@ -33,7 +33,7 @@ export const openedFrom: ReadonlySignal<Origin> = origin;
 /** Where a creator finds the profile, if that isn't the store. There is one form of it. */
 interface ProfilePlace {
   open(): void;
-  /** It is saved. */
+  /** Called when the profile is saved. */
   close(): void;
 }
 

@@ -116,7 +116,7 @@ function AgreeForm({ creator }: { creator: Creator | null }) {
           onClick={(event) => {
             const address = (event.target as Element).closest('a')?.getAttribute('href');
             if (!address) return;
-            // Not in the editor's place.
+            // The link must not replace the editor.
             event.preventDefault();
             openOutside(address);
           }}
