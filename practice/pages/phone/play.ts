@@ -9,7 +9,7 @@ export async function play(): Promise<void> {
   const { sets = [] } = answer.ok ? await answer.json() : {};
   const playable = sets.filter(({ webGames }: { webGames?: string[] }) => webGames?.length);
   const set = playable.find(({ active }: { active?: boolean }) => active) ?? playable[0];
-  // There are games to choose from.
+  // Without a set the page shows the games to choose from.
   if (!set) return document.querySelector('article')?.scrollIntoView({ behavior: 'smooth' });
   if (!set.active) await fetch(`/api/web/sets/${set.id}/active`, { method: 'POST' });
   const [id] = set.webGames;

@@ -14,7 +14,7 @@ import { isProgram } from '../program.ts';
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 /** Stands in the address of the streamer's overlays. */
 export const TOKEN = 'practice-overlays';
-/** And in that of a guest's, which are fed by nobody. */
+/** Stands in the address of a guest's overlays, which get no data. */
 export const GUEST_TOKEN = 'practice-guest';
 export const isToken = (token: unknown) => token === TOKEN || token === GUEST_TOKEN;
 

@@ -104,7 +104,7 @@ export type RobloxState = Readonly<{
   /** What rules can set off in the games. */
   picks: readonly RobloxPick[];
   paired?: boolean;
-  /** Both together tell one link from the next. */
+  /** With `linkedAt` it tells one link from the next. */
   robloxUserId?: number | string;
   linkedAt?: number | string;
   /** The player is in a game. */

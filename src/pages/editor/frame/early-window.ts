@@ -8,7 +8,7 @@ export interface EarlyWindow {
   isStopped: boolean;
   /** The page there can't reach this one. */
   show(address: string): void;
-  /** There is nothing to show. */
+  /** For when there is nothing to show after all. */
   close(): void;
 }
 

@@ -30,7 +30,7 @@ export function noteSave(again: Again, outcome: Outcome): void {
   note(missedSaves, again, outcome);
 }
 
-/** The same for a read. */
+/** How a read has ended, and how it is done again. */
 export function noteRead(again: Again, outcome: Outcome): void {
   note(missedReads, again, outcome);
 }

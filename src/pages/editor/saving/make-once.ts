@@ -6,7 +6,7 @@ interface Making<Body, Made> {
   update(made: Made, body: Body): Promise<Answer<Made>>;
   /** Those there now that may have been made of what was sent. */
   alike(sent: Body): Promise<Answer<readonly Made[]>>;
-  /** Those that the page knew before. */
+  /** What the page knew before, so that anything else is new. */
   known(): readonly { id: number }[];
 }
 

@@ -114,7 +114,7 @@ export function createConnect(
     }
 
     const other = connectingUsers.get(username);
-    // Of one that was pressed the page knows, and waits for it.
+    // A connect that the streamer has pressed is known to the page, which waits for it.
     if (other) return refuse('⏳ 接続処理中です', other.isAutomatic ? 'disconnected' : undefined);
 
     const primary = connections.primaryOf(username);

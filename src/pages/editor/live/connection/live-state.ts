@@ -12,7 +12,7 @@ export interface LiveState {
   connecting: { site: Platform } | null;
   /** Until when its turn may last. */
   until: number;
-  /** Those that come after it. */
+  /** The sites that are connected after that one. */
   queue: readonly Platform[];
   /** The streamer is ending a live: that it ends is no news. */
   isCutting: boolean;

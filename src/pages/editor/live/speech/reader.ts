@@ -12,7 +12,7 @@ export interface Reader {
   watch(): () => void;
   switchTo(on: boolean): unknown;
   trySample(kind: TtsKind, settings: TtsSettings): unknown;
-  /** Says no more of what waits. */
+  /** Drops the sentences that are still to be read. */
   stop(): unknown;
 }
 

@@ -69,7 +69,7 @@ export function playPhoneGame({ game, set, record }: PhoneGame): void {
   openGame(hasFrame ? frUrl(game, set.id) : realAddress(game.path));
 }
 
-/** The same as long as the page lives. */
+/** Made once for each game of a set, and kept as long as the page lives. */
 function gameIn(game: WebGame, setId: number | null): Omit<PhoneGame, 'set'> {
   const address = settingsAddress(game, setId);
   const own = known.get(address) ?? createPhoneGame(game, address, setId);

@@ -31,7 +31,7 @@ export async function keepImage({ key, url = '' }: { key: string; url?: string }
   return answer.data.url && isKept ? { ...answer, data: answer.data.url } : { ...answer, ok: false, data: {} };
 }
 
-/** The same. Null when it can't be had, which the streamer has been told by then. */
+/** Gives the address of a published picture too, and tells the streamer when it can't be had. That is null. */
 export async function ingestImage(image: StockImage): Promise<string | null> {
   const answer = await keepImage(image);
   if (answer.ok) return answer.data;
@@ -39,7 +39,7 @@ export async function ingestImage(image: StockImage): Promise<string | null> {
   return null;
 }
 
-/** The same for a picture of the streamer's own. */
+/** Stores a picture of the streamer's own, and gives its address. A failure has been told by then, and is null. */
 export async function bringImage(file: File): Promise<string | null> {
   const answer = await uploadImage(file);
   if (answer.ok && answer.data.url) return answer.data.url;

@@ -112,7 +112,7 @@ function sayInWindow(wrong: string) {
 
 type Made = NewSet | { reason: string };
 
-/** The same for each press that wants the same set. */
+/** Equal for all presses that want the same set. */
 function keyOf(choice: Choice): string {
   return 'template' in choice ? keyOfTemplate(choice.template) : choice.id;
 }

@@ -9,7 +9,7 @@ import { readSets, sets } from './set-list.ts';
 /** The one way to a new set, whatever it is made from. */
 
 export interface SetWish {
-  /** The same for each press that wants the same. */
+  /** Equal for all presses that want the same set. */
   key: string;
   path: string;
   body?: object;

@@ -66,9 +66,9 @@ export interface ExtraFrame {
   img?: string | null | undefined;
   /** A faint sample of what will be there. */
   thumb?: StageFrame['sample'];
-  /** Not one of those that are edited. */
+  /** Shown beside the parts that are edited, and not one of them. */
   other?: boolean | undefined;
-  /** Such a one can be chosen by its name. */
+  /** One that isn't edited can be chosen by its name. */
   pick?: boolean | undefined;
 }
 

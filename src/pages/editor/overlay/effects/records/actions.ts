@@ -35,7 +35,7 @@ const saveListed = createNewestWrite((id, effect: StoredEffect) =>
   ask('PUT', `/api/web/effects/${id}`, { body: sentForm(id, bodyOf(effect)) }),
 );
 
-/** Of one that isn't open. Null: another change of it takes this one along. */
+/** Changes an effect that isn't open. Null: a later change of it takes this one along. */
 export function changeListed(effect: StoredEffect, fields: Partial<EffectBody>): Promise<Answer | null> {
   const changed = { ...effect, ...fields };
   changeEffects((all) => all.map((one) => (one.id === effect.id ? changed : one)));

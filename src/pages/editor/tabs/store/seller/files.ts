@@ -44,7 +44,7 @@ async function takePhotos(files: readonly File[]) {
   }
 }
 
-/** Or what is wrong with it. */
+/** Gives the photo as it is sent, or the text that says what is wrong with it. */
 async function preparePhoto(file: File): Promise<Photo | string> {
   const image = await createImageBitmap(file).catch(() => null);
   if (!image) return '写真が読めません';
