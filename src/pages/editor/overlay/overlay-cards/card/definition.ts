@@ -1,4 +1,4 @@
-import type { CardDefinition } from '../../../../../rules/overlay/card-definition.ts';
+import type { CardDefinition, CardField } from '../../../../../rules/overlay/card-definition.ts';
 import type { OverlayKind } from '../../../../../rules/overlay/catalogue/kinds.ts';
 import { siteScript } from '../../../boot.ts';
 
@@ -31,13 +31,21 @@ function definitionIn(modules: SiteModules | null, kind: string): CardDefinition
     const found = modules?.OverlayRuntime?.definitionOf(kind);
     if (!found) return null;
     const { settings, tests } = found;
-    // The settings hold functions, which go on working when their page is gone.
     return {
-      settings: Array.isArray(settings) ? settings : [],
+      settings: Array.isArray(settings) ? Array.from(settings, ownField) : [],
       tests: Array.isArray(tests) ? JSON.parse(JSON.stringify(tests)) : [],
     };
   } catch (error) {
     console.warn(`[overlay] ${kind}`, error);
     return null;
   }
+}
+
+/**
+ * One list or record made by that page would keep all of it in memory. Only functions can't be copied: they go on working
+ * when their page is gone.
+ */
+function ownField(field: CardField): CardField {
+  const functions = Object.entries(field).filter(([, value]) => typeof value === 'function');
+  return { ...JSON.parse(JSON.stringify(field)), ...Object.fromEntries(functions) };
 }
