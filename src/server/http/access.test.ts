@@ -60,8 +60,8 @@ async function start({ token = 'token' } = {}) {
       return response.headers.get('set-cookie')?.split(';')[0] ?? '';
     },
     /** Resolves when the server has admitted the connection, with all it hears; fails with the refusal's text. */
-    connect(query: Record<string, string>, extraHeaders: Record<string, string> = {}) {
-      const socket = io(address, { query, extraHeaders, transports: ['websocket'], reconnection: false });
+    connect(query: Record<string, string>, extraHeaders: Record<string, string> = {}, auth = {}) {
+      const socket = io(address, { query, extraHeaders, auth, transports: ['websocket'], reconnection: false });
       open.push(socket);
       const heard: unknown[][] = [];
       socket.onAny((...event) => heard.push(event));
@@ -111,6 +111,19 @@ test('the first request signs the browser in, and its pages may use the realtime
 
   editor.socket.close();
   await vi.waitFor(() => expect(services.realtime.signedIn()).toEqual([]));
+});
+
+test('a page is spared the frequent news that it says it never listens to, and nothing else', async () => {
+  const { services, connect } = await start();
+  const preview = await connect({ overlay: '1' }, {}, { unheard: ['log', 'roulette:spin', 'mc', null] });
+  const other = await connect({ overlay: '1' }, {}, { unheard: 'log' });
+  for (const event of ['log', 'overlay:update', 'roulette:spin']) {
+    services.realtime.send(`streamer:${ACCOUNT}`, event, 1);
+  }
+  await vi.waitFor(() => {
+    expect(preview.heard.map(([event]) => event)).toEqual(['overlay:update', 'roulette:spin']);
+    expect(other.heard.map(([event]) => event)).toEqual(['log', 'overlay:update', 'roulette:spin']);
+  });
 });
 
 test("a page from elsewhere can't act as the streamer", async () => {

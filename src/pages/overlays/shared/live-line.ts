@@ -1,4 +1,5 @@
 import type { io, Socket } from 'socket.io-client';
+import { unheardOn } from '../../../rules/live/unheard.ts';
 import type { OverlayFeed, OverlayGift } from '../../../rules/overlay/overlay-feed.ts';
 import type { LocalOverlayPayload, RouletteSpin } from '../../../rules/overlay/overlay-payload.ts';
 
@@ -24,5 +25,11 @@ type Reports = { 'roulette:landed': (landing: Pick<RouletteSpin, 'spinId'>) => v
  * it goes on without.
  */
 export function connect(overlay: 'roulette' | '1'): Socket<Pushes, Reports> | undefined {
-  return window.io?.({ query: { overlay }, transports: ['websocket', 'polling'], tryAllTransports: true });
+  const line: Socket | undefined = window.io?.({
+    query: { overlay },
+    auth: (tell) => line && tell(unheardOn(line)),
+    transports: ['websocket', 'polling'],
+    tryAllTransports: true,
+  });
+  return line;
 }
