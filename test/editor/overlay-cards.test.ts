@@ -185,3 +185,19 @@ test('a star brings its card to the front, here and on the site', async () => {
   await card('ルーレット').waitFor({ state: 'detached' });
   await card('福袋').waitFor();
 });
+
+test('the previews of a tab that was left end after a while, and are back with it', async () => {
+  const { page, press, cardOf } = await openTab();
+  await page.getByRole('searchbox', { name: 'オーバーレイを探す' }).fill('ぼとる');
+  const { preview } = await cardOf('ギフトボトル');
+  await preview.locator('.stage').waitFor();
+  await page.clock.install();
+  await press('ゲーム');
+  const running = async () => {
+    await page.clock.runFor(20_000);
+    return page.locator('.card-preview iframe').count();
+  };
+  await expect.poll(running).toBe(0);
+  await press('オーバーレイ');
+  await (await cardOf('ギフトボトル')).preview.locator('.stage').waitFor();
+});

@@ -63,6 +63,29 @@ test('the sound of a rule is heard, as loud as the streamer wants it', async () 
   await expect.poll(heard).toEqual(['/action-files/a.mp3', 0.3]);
 });
 
+test('a window that nobody sees leaves the numbers alone, and has the newest when it is seen again', async () => {
+  const { page, tell, heard } = await openPage();
+  await hands(page).openSet('はじめてのマイクラ耐久（5勝で終われる）');
+  const numbers = () => page.locator('.counter output').allTextContents();
+  await expect.poll(numbers).toEqual(['0', '5']);
+  const hide = (isHidden: boolean) =>
+    inPage(
+      page,
+      "Object.defineProperty(document, 'hidden', { value: data, configurable: true }).dispatchEvent(new Event('visibilitychange'))",
+      isHidden,
+    );
+  await hide(true);
+  tell('overlay:update', { settings: { winGoal: 7 }, metrics: { winCurrent: 2 } });
+  tell('overlay:update', { settings: { winGoal: 7 }, metrics: { winCurrent: 3 } });
+  // Without a live there are looks alone.
+  tell('overlay:update', { settings: { winGoal: 8 } });
+  tell('playAudio', { url: '/later.mp3', file: null, volume: 100 });
+  await expect.poll(heard).toHaveLength(2);
+  expect(await numbers()).toEqual(['0', '5']);
+  await hide(false);
+  await expect.poll(numbers).toEqual(['3', '8']);
+});
+
 test('a new version is offered when no live runs or returns; restarting in one takes a second word', async () => {
   const connected = [{ platform: 'tiktok' }];
   let status: object = { state: 'connected', connected };

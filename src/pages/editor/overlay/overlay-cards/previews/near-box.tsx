@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { place } from '../../../frame/place.ts';
+import { previewsUnloaded } from './test-mode.ts';
 
 interface NearBoxProps {
   /** The size of what will be in it. */
@@ -32,6 +33,9 @@ export function NearBox({ width, height, children }: NearBoxProps) {
       observer.disconnect();
     };
   }, []);
+  useEffect(() => {
+    if (!isNear) previewsUnloaded();
+  }, [isNear]);
   return (
     <div ref={box} class={`near-box ${width < height ? 'near-upright' : ''}`} style={{ '--ratio': width / height }}>
       {isNear && children}

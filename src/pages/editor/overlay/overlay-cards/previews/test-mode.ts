@@ -32,6 +32,11 @@ export function endPreviewTest(): void {
   if (tested.peek()) backToSample(tested.peek() as Window);
 }
 
+/** One that is gone would stay in memory for it. */
+export function previewsUnloaded(): void {
+  if (tested.peek()?.closed) tested.value = null;
+}
+
 /** It has loaded anew, and begins with sample viewers. */
 export function previewLoaded(preview: Window | null): void {
   if (preview && tested.peek() === preview) tested.value = null;
