@@ -50,15 +50,17 @@ test('a burst is one save and one step, and the server has the last word on what
   expect(record.undo()).toBeNull();
 });
 
-test('what an ended page has left goes out from the next one, but for what others have changed since', async () => {
+test('what an ended page has left goes out from the next one, but for what others have changed since or the server has refused', async () => {
   let stored: Look = { width: 320, title: 'old', lines: 3 };
   const saves: Look[] = [];
   let kept = 'null';
-  const openPage = async () => {
+  let isRefusing = false;
+  const openPage = async ({ isSlow = false } = {}) => {
     const record = createSavedRecord<Look>({
       pauseMs: PAUSE_MS,
       read: async () => success(stored),
       async save(value) {
+        if (isRefusing) return { ...FAILED, status: 400 };
         saves.push(value);
         stored = value;
         return success(value);
@@ -69,10 +71,14 @@ test('what an ended page has left goes out from the next one, but for what other
         },
         isKept: () => kept !== 'null',
         isTaken: () => false,
-        takeLeft: () => [JSON.parse(kept) ?? []],
+        takeLeft() {
+          const left = JSON.parse(kept) ?? [];
+          kept = 'null';
+          return [left];
+        },
       },
     });
-    await record.read();
+    if (!isSlow) await record.read();
     return record;
   };
   const ended = await openPage();
@@ -82,9 +88,20 @@ test('what an ended page has left goes out from the next one, but for what other
   expect(saves).toEqual([]);
 
   stored = { width: 320, title: 'from the computer', lines: 5 };
-  await openPage();
+  // This one is ended before it has heard anything.
+  await openPage({ isSlow: true });
+  const page = await openPage();
   await vi.advanceTimersByTimeAsync(PAUSE_MS);
   expect(saves).toEqual([{ width: 400, title: 'from the computer', lines: 5 }]);
+  expect(kept).toBe('null');
+
+  isRefusing = true;
+  page.change({ lines: -1 });
+  await vi.advanceTimersByTimeAsync(PAUSE_MS);
+  isRefusing = false;
+  await page.read();
+  page.leave();
+  expect(saves).toHaveLength(1);
   expect(kept).toBe('null');
 });
 

@@ -94,6 +94,8 @@ export function createSavedRecord<T extends object>({
   let unsure = new Set<keyof T>();
   /** Fields that a save under way carries. */
   let sent = new Set<keyof T>();
+  /** The server doesn't want them. They stay on this page, for the streamer to mend. */
+  let refused = new Set<keyof T>();
   /** What the server had before saves that failed, and what they brought. Anything else was changed elsewhere since. */
   let tried: T[] = [];
   /** The record as the server told it last. */
@@ -130,8 +132,10 @@ export function createSavedRecord<T extends object>({
     return lastSave;
   }
 
+  const toBeSaved = () => [...new Set([...changed, ...unsure, ...sent])].filter((name) => !refused.has(name));
+
   function keep() {
-    const names = [...new Set([...changed, ...unsure, ...sent])];
+    const names = toBeSaved();
     const fieldsOf = (record: T | null) => Object.fromEntries(names.map((name) => [name, record?.[name]]));
     const own = names.length > 0 ? [{ fields: fieldsOf(value.peek()), before: fieldsOf(known) }] : [];
     unsaved?.keep(left.length + own.length > 0 ? [...left, ...own] : null);
@@ -141,7 +145,10 @@ export function createSavedRecord<T extends object>({
     if (!unsaved?.isTaken()) return;
     changed = new Set();
     unsure = new Set();
+    left = [];
     unsaved.keep(null);
+    state.value = { is: 'unchanged' };
+    noteSave(saveNow, { ok: true, status: 200 });
   }
 
   /** What others have changed since stays as they left it, or it has arrived after all. */
@@ -153,6 +160,12 @@ export function createSavedRecord<T extends object>({
     if (fields.length === 0) return;
     show(Object.fromEntries(fields) as Partial<T>);
     pause = setTimeout(saveNow, pauseMs);
+  }
+
+  /** What it belongs to is gone. */
+  function forgetLeft() {
+    left = [];
+    keep();
   }
 
   /** The server takes whole records: what others have changed goes along as they left it. */
@@ -174,6 +187,7 @@ export function createSavedRecord<T extends object>({
     noteSave(saveNow, answer);
     if (answer.ok) {
       unsure = new Set();
+      refused = new Set();
       tried = [];
       take(answer.data);
     } else {
@@ -181,9 +195,9 @@ export function createSavedRecord<T extends object>({
       // Nobody knows what was there before.
       if (!newest.ok) changed = new Set([...sent, ...changed]);
     }
+    if (isRefused(answer.status)) refused = new Set([...sent].filter((name) => !changed.has(name)));
     sent = new Set();
-    if (isRefused(answer.status)) unsaved?.keep(null);
-    else keep();
+    keep();
     if (!answer.ok) state.value = { is: 'failed', message: answer.message };
     else if (isAllSaved()) state.value = { is: 'saved' };
     return answer.ok;
@@ -196,6 +210,7 @@ export function createSavedRecord<T extends object>({
       const answer = await read({ isQuiet: false });
       noteRead(readAgain ?? readNow, answer);
       if (answer.ok) takeNewest(answer.data);
+      else if (isRefused(answer.status)) forgetLeft();
       hasReadFailed.value = !answer.ok;
       return answer.ok;
     });
@@ -244,7 +259,10 @@ export function createSavedRecord<T extends object>({
     leaveWhatIsTaken();
     if (isAllSaved()) isNewest = false;
     value.value = { ...(value.peek() as T), ...fields };
-    for (const name of Object.keys(fields) as (keyof T)[]) changed.add(name);
+    for (const name of Object.keys(fields) as (keyof T)[]) {
+      changed.add(name);
+      refused.delete(name);
+    }
     state.value = { is: 'saving' };
     keep();
     changes += 1;
@@ -262,6 +280,9 @@ export function createSavedRecord<T extends object>({
       return false;
     });
   }
+
+  // This page may be ended, too, before it has read anything.
+  if (left.length > 0) keep();
 
   return {
     value,
@@ -290,6 +311,7 @@ export function createSavedRecord<T extends object>({
     leave() {
       leaveWhatIsTaken();
       const shown = value.peek();
+      if (unsaved && toBeSaved().length === 0) return;
       // An old record would take back what others have done since. The next page lays the changes over the newest.
       if (unsaved?.isKept() && (isAllSaved() || !isNewest)) return;
       // Also what is on its way: the page takes its requests with it.

@@ -219,4 +219,22 @@ test('a page that is closed sends no old list, unless nothing else keeps the cha
   await vi.advanceTimersByTimeAsync(10);
   await close(page);
   expect(effects()).toBe('stormstormstormabcd');
+
+  const refused = await openAndAdd();
+  isRefusing = true;
+  await passUntil(refused.rules.flush());
+  isRefusing = false;
+  await close(refused);
+  expect(effects()).toBe('stormstormstormabcd');
+});
+
+test('of two open pages the newer one saves what waits in the other, which then waits for nothing', async () => {
+  isWell = true;
+  random = () => 0;
+  const older = await openAndAdd();
+  const newer = await openPage();
+  await passUntil(newer.rules.flush());
+  await passUntil(older.rules.flush());
+  expect(effects()).toBe('stormabcd');
+  expect(older.rules.state.value).toEqual({ is: 'unchanged' });
 });

@@ -23,14 +23,21 @@ const added = (key: string, more: Partial<StoredRule>): RuleChange => {
 };
 
 test('a rule that a lost save has made is known again by its effect and name, whatever its gift is by now', () => {
-  const changes = [added('own', { label: 'うちの嵐' }), added('unnamed', {}), added('lost', { effect: 'dash' })];
+  const changes = [
+    added('own', { label: 'うちの嵐' }),
+    added('unnamed', {}),
+    added('lost', { effect: 'dash' }),
+    added('whole', { effect: 'dash', trigger: gift('Heart') }),
+  ];
   const newest = [
     row(1),
     row(5, { label: 'パソコンから', trigger: gift('Heart') }),
     row(6, { trigger: gift('Heart') }),
     row(7, { label: 'うちの嵐', trigger: gift('Paper Crane') }),
+    row(8, { effect: 'dash', trigger: gift('Heart') }),
   ];
   expect([...rowsMadeBy({ changes, before: [row(1)] }, newest)]).toEqual([
+    ['8', 'whole'],
     ['7', 'own'],
     ['6', 'unnamed'],
   ]);

@@ -22,7 +22,7 @@ export function rowsMadeBy({ changes, before }: LostSave, rows: readonly StoredR
   const fresh = new Set(rows.filter((row) => !known.has(rowOf(row))));
   const missed = new Set(changes.reduce(changed, before).filter(({ _aid }) => _aid === undefined));
   const made = new Map<string, string>();
-  for (const says of [effectAndName, causeAndEffect]) {
+  for (const says of [all, effectAndName, causeAndEffect]) {
     for (const rule of missed) {
       const own = [...fresh].find((row) => says(row) === says(rule));
       if (!own) continue;
@@ -32,6 +32,10 @@ export function rowsMadeBy({ changes, before }: LostSave, rows: readonly StoredR
     }
   }
   return made;
+}
+
+function all(rule: StoredRule): string {
+  return effectAndName(rule) + causeAndEffect(rule);
 }
 
 function effectAndName({ effect, label = '' }: StoredRule): string {

@@ -124,6 +124,8 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
     waiting = [];
     lost = [];
     unsaved.keep(null);
+    state.value = { is: 'unchanged' };
+    noteSave(rules.flush, { ok: true, status: 200 });
     show();
   }
 
@@ -139,8 +141,8 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
   function failed(answer: Answer<unknown>, changes: readonly RuleChange[]): false {
     isNewest = false;
     if (isRefused(answer.status)) for (const change of changes) refused.add(change);
-    keep();
     state.value = { is: 'failed', message: `行を保存できませんでした（${reasonOf({ status: answer.status })}）` };
+    keep();
     return false;
   }
 
@@ -261,7 +263,7 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
     },
     leave() {
       leaveWhatIsTaken();
-      if (!list.peek() || waiting.every((change) => underWay.includes(change))) return;
+      if (!list.peek() || waiting.every((change) => underWay.includes(change) || refused.has(change))) return;
       // An old list would take back what others have done since. The next page lays the changes over the newest.
       if (!isNewest && unsaved.isKept()) return;
       ending.abort();
