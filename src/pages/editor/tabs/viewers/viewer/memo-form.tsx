@@ -14,7 +14,8 @@ const DAYS = numbersTo(31);
 
 /** Elsewhere the day may come first, so numbers alone would be mixed up. */
 function namedMonths() {
-  const names = new Intl.DateTimeFormat(pageTag(), { month: 'long' });
+  // Persian has months of its own, which begin on other days.
+  const names = new Intl.DateTimeFormat(pageTag(), { month: 'long', calendar: 'gregory' });
   return MONTHS.map(({ value, label }, month) => ({
     value,
     label: value ? names.format(new Date(2000, month - 1)) : label,
@@ -23,7 +24,11 @@ function namedMonths() {
 }
 
 function isDayFirst(): boolean {
-  const parts = new Intl.DateTimeFormat(pageTag(), { month: 'long', day: 'numeric' }).formatToParts();
+  const parts = new Intl.DateTimeFormat(pageTag(), {
+    month: 'long',
+    day: 'numeric',
+    calendar: 'gregory',
+  }).formatToParts();
   return parts.find(({ type }) => type !== 'literal')?.type === 'day';
 }
 
