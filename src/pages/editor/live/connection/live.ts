@@ -219,11 +219,12 @@ export async function askAndCut(sites: Platform | 'all'): Promise<void> {
 
 /** Says that it is done only when the server has said so. */
 async function disconnect(sites: Platform | 'all', done: string) {
-  become({ ...state.value, queue: [], isCutting: true });
-  knowsEnd = Number.POSITIVE_INFINITY;
   const { connecting } = state.value;
   const isGivenUp = connecting && (sites === 'all' || sites === connecting.site);
+  // First, for a question about it goes with the next state.
   if (isGivenUp) givenUp = connecting;
+  become({ ...state.value, queue: [], isCutting: true });
+  knowsEnd = Number.POSITIVE_INFINITY;
   const answer = await ask('POST', '/api/live/disconnect', { body: sites === 'all' ? {} : { platform: sites } });
   pcToast(answer.ok ? done : '通信に失敗しました');
   if (answer.ok && isGivenUp && state.value.connecting === connecting) become({ ...state.value, connecting: null });
