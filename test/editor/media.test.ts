@@ -125,7 +125,11 @@ test.each<[string, Answer, string, RegExp | undefined]>([
   site.answer('/api/web/ingest-image', how);
   await press('同梱から選ぶ');
   await dialog('同梱画像から選択').getByRole('button', { name: 'ゾンビ' }).click();
-  if (!picture) await page.getByText(/^画像を取り込めませんでした/).waitFor();
+  if (!picture)
+    await page
+      .getByText(/^画像を取り込めませんでした/)
+      .last()
+      .waitFor();
   await press('保存');
   await dialog('アクションを編集').waitFor({ state: 'detached' });
   site.answer('/api/web/ingest-image', null);

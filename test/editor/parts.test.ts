@@ -139,6 +139,23 @@ test('the toast lies above windows and below questions', async () => {
   expect(await isSeen()).toBe(false);
 });
 
+test('a toast is heard within the window or question that is open', async () => {
+  const page = await pages.open('/');
+  const toTheEar = await page.context().newCDPSession(page);
+  /** What is outside an open dialog isn't among them. */
+  const heard = async () => {
+    const { nodes } = await toTheEar.send('Accessibility.getFullAXTree');
+    return nodes.filter(({ ignored }) => !ignored).map(({ name }) => name?.value);
+  };
+  await button(page, 'window').click();
+  await button(page, 'toast in window').click();
+  await button(page, 'confirm in window').click();
+  await page.getByRole('alertdialog').waitFor();
+  await expect.poll(heard).toContain('接続を切りました');
+  await press(page, 'Escape');
+  await expect.poll(heard).toContain('接続を切りました');
+});
+
 test('a text field reports whole words of a composition, and keeps its own text while it has the focus', async () => {
   const page = await pages.open('/');
   const field = page.getByRole('textbox', { name: '名前' });

@@ -91,7 +91,7 @@ test('what could not be saved is still there when the roulette is opened again',
   site.answer('/api/web/roulettes/2', { status: 503, json: { error: 'busy', message: 'いま混み合っています' } });
   await editor.itemNames.nth(1).fill('早口言葉を3回');
   await editor.window.getByText('閉じる', { exact: true }).click();
-  await editor.page.getByText('いま混み合っています').waitFor();
+  await editor.page.getByText('いま混み合っています').last().waitFor();
   site.answer('/api/web/roulettes/2', null);
   await editor.edit('罰ゲーム');
   expect(await editor.itemNames.nth(1).inputValue()).toBe('早口言葉を3回');
@@ -136,6 +136,6 @@ test('a gift is put into a roulette on any of its cards, and back out when that 
 
   site.answer(`/api/web/roulettes/${stored('高額')?.id}/gift`, { status: 500 });
   await editor.page.getByRole('checkbox', { name: '高額' }).click();
-  await editor.page.getByText('ルーレットの保存に失敗しました。通信を確認してもう一度お試しください').waitFor();
+  await editor.page.getByText('ルーレットの保存に失敗しました。通信を確認してもう一度お試しください').last().waitFor();
   expect(await tags.textContent()).toBe('高額');
 });

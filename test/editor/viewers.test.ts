@@ -42,13 +42,16 @@ test('somebody is found by a name, and what is noted and marked stays', async ()
   studio.practice.site.answer(`POST ${save}`, { lateMs: 300 });
   await viewer.getByRole('button', { name: 'メモを保存' }).click();
   await memo.pressSequentially('。名前はミケ');
-  await page.getByText('メモを保存しました').waitFor();
+  await page.getByText('メモを保存しました').last().waitFor();
   expect(await memo.inputValue()).toBe('猫が2匹いる。名前はミケ');
 
   await viewer.getByRole('button', { name: '前の月' }).click();
   const missed = viewer.getByTitle('配信した日（押すと出席を付ける）').first();
   await missed.click();
-  await page.getByText(/に出席を付けました$/).waitFor();
+  await page
+    .getByText(/に出席を付けました$/)
+    .last()
+    .waitFor();
   expect(await viewer.getByTitle('手で付けた日（押すと取り消し）').count()).toBe(1);
   expect(await memo.inputValue()).toBe('猫が2匹いる。名前はミケ');
 

@@ -8,6 +8,7 @@ import { ImageWindow } from '../editor/rules/media/image-window.tsx';
 import { followRuleSounds } from '../editor/rules/media/rule-sounds.ts';
 import { startRouletteSounds } from '../editor/rules/roulettes/roulette-sound.tsx';
 import { leaveSaves } from '../editor/saving/save-gate.ts';
+import { useKeptFocus } from '../editor/sets/my-sets/kept-focus.ts';
 import { ShareCodeWindows } from '../editor/sets/my-sets/share-code-windows.tsx';
 import { downloadedUpdate, followUpdates, UpdateBar } from '../editor/tabs/updates/index.tsx';
 import { AccountButton } from './account/account-button.tsx';
@@ -40,6 +41,7 @@ import { importCode } from './sets/share-codes.ts';
 /** The list of sets, or the one that is open. */
 function GamePane() {
   const { value: set } = currentSet;
+  useKeptFocus(set?.id ?? null);
   return set ? <SetView key={set.id} set={set} /> : <SetsView />;
 }
 

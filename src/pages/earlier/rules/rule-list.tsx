@@ -7,6 +7,7 @@ import { sendCommand } from '../../editor/frame/server-events.ts';
 import { knownGifts } from '../../editor/rules/gifts/gift-list.ts';
 import { giftIn } from '../../editor/rules/roulettes/roulette-list.ts';
 import { RouletteTags } from '../../editor/rules/roulettes/tag-menu.tsx';
+import { ruleNameId } from '../../editor/rules/rule-list/rule-card.tsx';
 import { waitingRuns } from '../../editor/rules/rule-list/test-runs.ts';
 import { TRIGGER_KINDS } from '../../editor/rules/triggers/index.ts';
 import { Button, Chip, DragList, Empty, Icon, type IconName } from '../../editor/ui/index.ts';
@@ -81,7 +82,7 @@ export function FilteredRules<Rule extends AnyRule>(props: FilteredRulesProps<Ru
         </Button>
       </div>
       {shown.length > 0 ? (
-        <DragList items={shown} all={rules} keyOf={({ id }) => id} onMove={onMove}>
+        <DragList items={shown} all={rules} keyOf={({ id }) => id} nameId={ruleNameId} onMove={onMove}>
           {(rule, order) => (
             <article class="rule">
               {order}

@@ -5,7 +5,7 @@ import { resolveSmartbarItems } from '../../../overlays/smart-bar/metrics.ts';
 import { HowToPaste, StreamAddress } from '../../frame/stream-address.tsx';
 import { CounterCard } from '../../live/counters/index.ts';
 import { closeGameSettings, GameScreens, onlyGame, openedGame } from '../../sets/browser-games/index.ts';
-import { Button } from '../../ui/index.ts';
+import { Button, useHeightAs } from '../../ui/index.ts';
 import { barNeighbour, isNeighbourOpen } from './bar-neighbour.ts';
 import { FoldBar } from './fold-bar.tsx';
 import type { FormOf } from './form/look-columns.tsx';
@@ -87,8 +87,9 @@ function Buttons({ query, onSettings }: OverlayProps & { query?: string }) {
 
 function GiftList({ onSettings }: OverlayProps) {
   const { width, height, page, frame } = useGiftListFrame();
+  const box = useHeightAs<HTMLElement>('--gift-list-height');
   return (
-    <section class={`overlay ${width < height ? 'overlay-portrait' : ''}`}>
+    <section ref={box} class={`overlay ${width < height ? 'overlay-portrait' : ''}`}>
       <header class="overlay-head">
         <h3>ギフト一覧</h3>
         <span class="overlay-size">{`${width}×${height}`}</span>
@@ -104,8 +105,9 @@ function GiftList({ onSettings }: OverlayProps) {
 /** The smart bar with its neighbour, which is as high. */
 function Bars({ onSettings, children }: OverlayProps & { children: ComponentChildren }) {
   const { width, height, frame } = useSmartBarFrame();
+  const box = useHeightAs<HTMLDivElement>('--bars-height');
   return (
-    <div class="overlays-bars" style={{ '--bar-ratio': width / height }}>
+    <div ref={box} class="overlays-bars" style={{ '--bar-ratio': width / height }}>
       <section class="overlay">
         <header class="overlay-head">
           <h3>スマートバー</h3>

@@ -40,6 +40,9 @@ export interface RuleOperations {
   remove(rule: WebAction): unknown;
 }
 
+/** Of the element with the rule's name. */
+export const ruleNameId = (id: string | number) => `rule-name-${id}`;
+
 /** A rule, but for the place where it is put in order. */
 export function RuleCard(props: RuleCardProps) {
   const { rule, line, gift, swap, isOn, picture, flag, flags, roulettes, waiting, operations } = props;
@@ -67,7 +70,7 @@ export function RuleCard(props: RuleCardProps) {
         </span>
         <div class="rule-effect">
           <h3>
-            <button type="button" class="rule-name" title={name} data-no-i18n={Boolean(name)}>
+            <button type="button" id={ruleNameId(rule.id)} class="rule-name" title={name} data-no-i18n={Boolean(name)}>
               {name || '(名前なし)'}
             </button>
           </h3>

@@ -37,7 +37,7 @@ import {
 import { openEdit, openNew } from './opened-rule.ts';
 import type { PriceOrder } from './order.ts';
 import { pictureOf } from './picture.ts';
-import { RuleCard, type RuleOperations } from './rule-card.tsx';
+import { RuleCard, type RuleOperations, ruleNameId } from './rule-card.tsx';
 import { actions, actionsState, loadActions } from './rules.ts';
 import { needsProgram } from './set-needs.ts';
 import { toggleExec, waitingRuns } from './test-runs.ts';
@@ -88,7 +88,7 @@ function Rules({ rules }: { rules: readonly WebAction[] }) {
       {!place.inProgram && needsProgram.value && <ProgramNote />}
       <AddButton />
       {shown.length > 0 ? (
-        <DragList items={shown} all={rules} keyOf={({ id }) => id} onMove={arrange}>
+        <DragList items={shown} all={rules} keyOf={({ id }) => id} nameId={ruleNameId} onMove={arrange}>
           {(rule, order, index) => (
             <article class="rule" ref={index < drawn && rule.id === newRule.value ? comeIntoSight : null}>
               {index < drawn && order}

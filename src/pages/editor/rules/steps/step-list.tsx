@@ -23,6 +23,8 @@ interface StepListProps {
   repeatLabels?(repeated: Repeated): string[];
 }
 
+const stepNameId = (key: string | number) => `step-name-${key}`;
+
 /** What a rule does, from top to bottom. */
 export function StepList({ rows, onChange, giftName, newKey, kindOf = ownKindOf, repeatLabels }: StepListProps) {
   /** By their places: a row that takes another's has its panel open too. */
@@ -45,7 +47,7 @@ export function StepList({ rows, onChange, giftName, newKey, kindOf = ownKindOf,
   if (rows.length === 0) return <p class="step-none">ステップがありません。下のボタンで追加してください。</p>;
   return (
     <div class="steps">
-      <DragList items={rows} keyOf={({ key }) => key} onMove={(moved) => onChange(() => moved)}>
+      <DragList items={rows} keyOf={({ key }) => key} nameId={stepNameId} onMove={(moved) => onChange(() => moved)}>
         {(row, order, place) => (
           <div class="step">
             {order}
@@ -100,7 +102,9 @@ function StepBody({ row: { key, step }, place, open, isNew, giftName, kind, repe
 
   return (
     <div ref={body} class="step-body">
-      <span class="step-name">{name(step)}</span>
+      <span id={stepNameId(key)} class="step-name">
+        {name(step)}
+      </span>
       <div class="step-line">
         <div class="step-fields">
           {Fields ? (

@@ -3,6 +3,7 @@ import { useRef } from 'preact/hooks';
 import type { WebSet } from '../../../../rules/editor/sets.ts';
 import { TriggerPicture } from '../../rules/gifts/index.ts';
 import { Icon, IconButton, Mark, Picture, TextField, timeText } from '../../ui/index.ts';
+import { setNameId } from './kept-focus.ts';
 import { awaitSecondPress, RENAME_MS } from './second-press.ts';
 import { setIconUrl, setThumbUrl, templateLine } from './set-facts.ts';
 
@@ -78,8 +79,8 @@ export function SetCard(props: SetCardProps) {
           {updatedAt && <span>{`更新 ${timeText(updatedAt)}`}</span>}
         </p>
       </div>
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: presses beside the buttons do nothing. */}
-      <div class="set-buttons" onClick={(event) => event.stopPropagation()}>
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: presses beside the buttons do nothing. */}
+      <fieldset class="set-buttons" aria-labelledby={setNameId(set)} onClick={(event) => event.stopPropagation()}>
         <IconButton
           icon={favorite ? 'pinned' : 'pin'}
           label="お気に入り（固定）"
@@ -89,12 +90,13 @@ export function SetCard(props: SetCardProps) {
         <IconButton icon="copy" label="コピー" onPress={props.onCopy} />
         <IconButton icon="export" label="共有コードを書き出す" onPress={props.onExport} />
         <IconButton icon="trash" label="削除" danger onPress={props.onDelete} />
-      </div>
+      </fieldset>
     </article>
   );
 }
 
-function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename, onLeaveName = onRename }: SetCardProps) {
+function SetName({ set, isRenaming, onOpen, onStartRename, onRename, onLeaveName = onRename }: SetCardProps) {
+  const { name } = set;
   const opening = useRef<number | undefined>(undefined);
   const isDouble = useRef(false);
   if (isRenaming) {
@@ -120,8 +122,11 @@ function SetName({ set: { name }, isRenaming, onOpen, onStartRename, onRename, o
     <h3>
       <button
         type="button"
+        id={setNameId(set)}
         class="set-name"
         title={`${name}（ダブルクリックで名前変更）`}
+        // The key that left the set is still held down, and doesn't open it again.
+        onKeyDown={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
         onPointerDown={() => {
           isDouble.current = opening.current !== undefined;
           clearTimeout(opening.current);

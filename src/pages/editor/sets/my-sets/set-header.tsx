@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import { Button, TextField } from '../../ui/index.ts';
+import { SET_TITLE_ID } from './kept-focus.ts';
 
 interface SetHeaderProps {
   name: string;
@@ -33,7 +34,7 @@ export function SetHeader({ name, guide, saveLabel = '名前を変更', onBack, 
         セット一覧
       </Button>
       {typed === null ? (
-        <h1 title={name} data-no-i18n>
+        <h1 id={SET_TITLE_ID} title={name} tabIndex={-1} data-no-i18n>
           {name}
         </h1>
       ) : (

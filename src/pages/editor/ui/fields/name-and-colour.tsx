@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useRef, useState } from 'preact/hooks';
+import { useId, useRef, useState } from 'preact/hooks';
 import { Button, IconButton } from '../parts/button.tsx';
 import { usePress } from '../use-press.ts';
 import { ColourField, ColourPresets } from './select.tsx';
@@ -64,17 +64,18 @@ interface NamedRowProps {
 
 /** One of such things in its list. */
 export function NamedRow({ order, name, color, note, onEdit, onDelete }: NamedRowProps) {
+  const id = useId();
   return (
-    <div class="named-row">
+    <fieldset class="named-row" aria-labelledby={id}>
       {order}
       <span class="colour-dot" style={{ background: color }} />
-      <span class="named-row-name" title={name} data-no-i18n>
+      <span id={id} class="named-row-name" title={name} data-no-i18n>
         {name}
       </span>
       {note && <span class="named-row-note">{note}</span>}
       <IconButton icon="edit" label="編集" onPress={onEdit} />
       <IconButton icon="trash" label="削除" danger onPress={onDelete} />
-    </div>
+    </fieldset>
   );
 }
 

@@ -47,6 +47,25 @@ export function holdToast(held: boolean): void {
   isHeld = held;
 }
 
+/**
+ * The same words once more, unseen, for a dialog: a screen reader hears nothing from outside of it. It must be there
+ * before they come.
+ */
+export function ToastForEar() {
+  return (
+    <div class="toast-for-ear" aria-live="polite">
+      {notices.value.map((notice) => (
+        <p key={notice.id}>{notice.text}</p>
+      ))}
+      {text.value && (
+        <p>
+          <EmojiText text={text.value} />
+        </p>
+      )}
+    </div>
+  );
+}
+
 function raise() {
   if (layer?.matches(':popover-open')) layer.hidePopover();
   layer?.showPopover();

@@ -9,6 +9,8 @@ interface DragListProps<Item> {
   all?: readonly Item[];
   /** One that stays with the item, and that no other item takes over. */
   keyOf(item: Item): string | number;
+  /** The id of the element that names a row: to the ear, all of them have the same buttons. */
+  nameId?(key: string | number): string;
   /** The whole list in its new order, and the places of the item that was moved. */
   onMove(items: Item[], from: number, to: number): unknown;
   /** Rows too low for the arrows have the handle alone, which takes the arrow keys too. */
@@ -26,7 +28,7 @@ interface DragListProps<Item> {
 
 /** Rows that the streamer puts in order, with the pointer or by the keyboard. */
 export function DragList<Item>(props: DragListProps<Item>) {
-  const { items, all = items, keyOf, onMove, tight = false, across = false, handle, children } = props;
+  const { items, all = items, keyOf, nameId, onMove, tight = false, across = false, handle, children } = props;
   const { up = '上へ', down = '下へ' } = props;
   const list = useRef<HTMLDivElement>(null);
   // A row that is moved in the page loses the focus.
@@ -101,7 +103,11 @@ export function DragList<Item>(props: DragListProps<Item>) {
   return (
     <div ref={list} class={`drag-list ${across ? 'drag-list-across' : ''}`}>
       {items.map((item, index) => (
-        <div key={keyOf(item)} class="drag-row">
+        <div
+          key={keyOf(item)}
+          class="drag-row"
+          {...(nameId && { role: 'group', 'aria-labelledby': nameId(keyOf(item)) })}
+        >
           {children(item, order(item, index), index)}
         </div>
       ))}

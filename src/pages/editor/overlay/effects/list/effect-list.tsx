@@ -22,6 +22,7 @@ export function EffectList({ effects }: EffectListProps) {
       <DragList
         items={effects}
         keyOf={({ id }) => id}
+        nameId={nameIdOf}
         up="上へ（手前へ）"
         down="下へ（奥へ）"
         onMove={(ordered) => orderEffects(ordered)}
@@ -37,6 +38,8 @@ export function EffectList({ effects }: EffectListProps) {
     </>
   );
 }
+
+const nameIdOf = (id: string | number) => `effect-name-${id}`;
 
 interface EffectRowProps {
   effect: StoredEffect;
@@ -104,7 +107,7 @@ function Row({ effect, id, isOpen, order, onOpen, children }: RowProps) {
         <div class="effect-text">
           {id !== null && <TriggerText trigger={trigger} />}
           <h3>
-            <button type="button" title={name} data-no-i18n>
+            <button type="button" id={nameIdOf(id ?? 'new')} title={name} data-no-i18n>
               {name || '演出'}
             </button>
           </h3>
