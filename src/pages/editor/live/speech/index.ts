@@ -11,9 +11,10 @@ export { SpeechFoot, SpeechSettings, SpeechSwitch } from './speech-panel.tsx';
 export { isOn, toggleTtsOn, tts } from './tts.ts';
 
 export function startSpeech(): void {
-  registerSave(tts.flush, () => {
+  const afterWords = (save: () => unknown) => async () => {
     takeNgWords();
-    tts.leave();
-  });
+    await save();
+  };
+  registerSave(afterWords(tts.flush), afterWords(tts.leave));
   void tts.read();
 }

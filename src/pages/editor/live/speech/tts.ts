@@ -33,13 +33,14 @@ let stored: TtsSettings['kinds'] = {};
 export const tts = createSavedRecord<TtsSettings>({
   pauseMs: PAUSE_MS,
   read: async () => storedIn(await ask('GET', PATH)),
-  async save(settings, { keepalive }) {
+  async save(settings) {
     const sent = pressed;
     // It may have been switched since the record was read, here or elsewhere.
     const body = {
       settings: { ...settings, kinds: settings.kinds && { ...stored, ...sent }, on: isOn.peek() === true },
     };
-    const answer = storedIn(await ask('PUT', PATH, { body, keepalive }));
+    // A phone may end the page at any time.
+    const answer = storedIn(await ask('PUT', PATH, { body, keepalive: true }));
     if (answer.ok) {
       if (pressed === sent) pressed = {};
       return answer;
