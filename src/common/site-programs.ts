@@ -5,7 +5,7 @@ import { asRecord, numberOr } from '../rules/values.ts';
 import { fetchFile } from './fetch-file.ts';
 import { unzip } from './plain-files.ts';
 import { readJson } from './read-json.ts';
-import { discard, replaceFile } from './write-file.ts';
+import { discard, replaceLargeFile } from './write-file.ts';
 
 /**
  * Programs that the member site offers and that run on the streamer's machine. Each version has a folder of its own,
@@ -100,7 +100,8 @@ export async function installProgram(folder: string, release: Release, order: In
     });
     order.extracting();
     await unzip(archive, target, signal);
-    replaceFile(join(target, MARK), JSON.stringify(told));
+    // Small, but if it were given up, the whole download would be lost.
+    await replaceLargeFile(join(target, MARK), Buffer.from(JSON.stringify(told)));
   } finally {
     await removeUnfinished(folder);
   }

@@ -1,9 +1,35 @@
 import { mkdirSync, readdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryDatabase } from '../../../../test/database.ts';
 import type { Services } from '../../services.ts';
 import { createActionMedia } from './action-media.ts';
+
+/** How often a virus scanner still refuses a new file's name. */
+const held = vi.hoisted(() => ({ times: 0 }));
+function refuseHeld() {
+  if (held.times-- > 0) throw Object.assign(new Error('held'), { code: 'EPERM' });
+}
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>();
+  return {
+    ...fs,
+    renameSync(from: string, to: string) {
+      refuseHeld();
+      fs.renameSync(from, to);
+    },
+  };
+});
+vi.mock('node:fs/promises', async (original) => {
+  const fs = await original<typeof import('node:fs/promises')>();
+  return {
+    ...fs,
+    async rename(from: string, to: string) {
+      refuseHeld();
+      await fs.rename(from, to);
+    },
+  };
+});
 
 const DRAWING = '<svg>絵</svg>';
 const base64 = Buffer.from(DRAWING).toString('base64');
@@ -36,6 +62,15 @@ test('a picture that comes as text becomes one file, however it is written', () 
   ];
   expect(others.map(media.persistActionImage)).toEqual(others);
   expect(['', undefined].map(media.persistActionImage)).toEqual([null, null]);
+});
+
+test('a large sound that a virus scanner holds for a moment is kept', async () => {
+  const { media, files } = start();
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  onTestFinished(() => void vi.restoreAllMocks());
+  held.times = 15;
+  const address = await media.keepFile('sound', 'audio/wav', Buffer.from(DRAWING));
+  expect(files('action-files')).toEqual([address.slice('/action-files/'.length)]);
 });
 
 test('pictures of older rules move into files, once', () => {

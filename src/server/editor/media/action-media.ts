@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorText } from '../../../common/error-text.ts';
-import { replaceFile } from '../../../common/write-file.ts';
+import { replaceFile, replaceLargeFile } from '../../../common/write-file.ts';
 import { isKeyOf } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';
 
@@ -15,7 +15,7 @@ export interface ActionMedia {
   persistActionImage(value: unknown): unknown;
   persistAudioFile(value: unknown): unknown;
   /** Gives its address. Fails when it can't be written. */
-  keepFile(kind: MediaKind, type: string, bytes: Uint8Array): string;
+  keepFile(kind: MediaKind, type: string, bytes: Uint8Array): Promise<string>;
   /** For rules from before there were files. */
   migrateActionImages(): void;
 }
@@ -50,13 +50,23 @@ const KINDS = {
 type MediaKind = keyof typeof KINDS;
 
 export function createActionMedia({ config, db }: Pick<Services, 'config' | 'db'>): ActionMedia {
+  function placeOf(kind: MediaKind, type: string, bytes: Uint8Array) {
+    const { place, folder, types, otherwise } = KINDS[kind];
+    const known = type.toLowerCase();
+    const ending = isKeyOf(types, known) ? types[known] : otherwise;
+    const name = createHash('sha256').update(bytes).digest('hex') + ending;
+    return { path: join(config.USER_DATA, folder, name), address: place + name };
+  }
+
   function persist(kind: MediaKind, value: unknown): unknown {
     const [, type = '', isBase64, content = ''] =
       (typeof value === 'string' && /^data:([^;,]*)(;base64)?,(.*)$/s.exec(value)) || [];
     if (!content) return value || null;
     try {
       const bytes = Buffer.from(isBase64 ? content : decodeURIComponent(content), isBase64 ? 'base64' : 'utf8');
-      return media.keepFile(kind, type, bytes);
+      const { path, address } = placeOf(kind, type, bytes);
+      if (!existsSync(path)) replaceFile(path, bytes);
+      return address;
     } catch (error) {
       console.error(`[${KINDS[kind].folder}] 保存に失敗: ${errorText(error)}`);
       return value;
@@ -67,14 +77,10 @@ export function createActionMedia({ config, db }: Pick<Services, 'config' | 'db'
     persistActionImage: (value) => persist('picture', value),
     persistAudioFile: (value) => persist('sound', value),
 
-    keepFile(kind, type, bytes) {
-      const { place, folder, types, otherwise } = KINDS[kind];
-      const known = type.toLowerCase();
-      const ending = isKeyOf(types, known) ? types[known] : otherwise;
-      const name = createHash('sha256').update(bytes).digest('hex') + ending;
-      const path = join(config.USER_DATA, folder, name);
-      if (!existsSync(path)) replaceFile(path, bytes);
-      return place + name;
+    async keepFile(kind, type, bytes) {
+      const { path, address } = placeOf(kind, type, bytes);
+      if (!existsSync(path)) await replaceLargeFile(path, bytes);
+      return address;
     },
 
     migrateActionImages() {

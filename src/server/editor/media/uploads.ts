@@ -25,7 +25,7 @@ interface Upload {
   wrongType: string;
   tooLarge: string;
   /** Keeps it here. Gives what the page gets. */
-  keep(media: ActionMedia, file: File, bytes: Uint8Array, kind?: string): object;
+  keep(media: ActionMedia, file: File, bytes: Uint8Array, kind?: string): Promise<object>;
 }
 
 const UPLOADS: Readonly<Record<string, Upload>> = {
@@ -34,8 +34,8 @@ const UPLOADS: Readonly<Record<string, Upload>> = {
     types: ['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/svg+xml'],
     wrongType: 'png/jpg/gif/webp/svg のみ使えます',
     tooLarge: '画像は 12MB までです',
-    keep: (media, { type }, bytes, kind) => ({
-      url: media.keepFile(kind === 'background' ? kind : 'picture', type, bytes),
+    keep: async (media, { type }, bytes, kind) => ({
+      url: await media.keepFile(kind === 'background' ? kind : 'picture', type, bytes),
     }),
   },
   '/api/web/overlay-audio': {
@@ -43,8 +43,8 @@ const UPLOADS: Readonly<Record<string, Upload>> = {
     types: ['audio/mpeg', 'audio/mp3', 'audio/wav', 'audio/x-wav', 'audio/wave'],
     wrongType: 'mp3/wav のみ使えます',
     tooLarge: '音声は 12MB までです',
-    keep(media, { type, name }, bytes) {
-      const url = media.keepFile('sound', type, bytes);
+    async keep(media, { type, name }, bytes) {
+      const url = await media.keepFile('sound', type, bytes);
       const sound: ActionSound = { url, file: url, name: cutText(parse(name).name, 200), volume: 100, kind: 'local' };
       return { url, sound };
     },
@@ -72,7 +72,7 @@ export function mountUploads(
       if (!types.includes(file.type)) return response.status(415).json({ error: 'unsupported', message: wrongType });
       if (file.size === 0) return response.status(415).json({ error: 'empty', message: 'ファイルが空です' });
       if (!openSets.isSiteMode()) {
-        return response.json(keep(media, file, new Uint8Array(await file.arrayBuffer()), kind));
+        return response.json(await keep(media, file, new Uint8Array(await file.arrayBuffer()), kind));
       }
 
       const form = new FormData();
