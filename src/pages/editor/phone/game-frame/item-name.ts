@@ -3,8 +3,8 @@ import { type FrameItem, type FrameShape, isButton } from './layout.ts';
 import { shelfEntry } from './shelf/index.ts';
 
 /** An overlay that the account no longer has is called by its id. */
-export function itemName({ id }: Pick<FrameItem, 'id'>, { name, buttons }: FrameShape): string {
-  if (id === 'game') return name;
+export function itemName({ id }: Pick<FrameItem, 'id'>, { name, buttons, isGame }: FrameShape): string {
+  if (id === 'game') return isGame ? keyedText('（画面の中の）ゲーム', 'ゲーム') : name;
   if (id === 'stick') return '歩くスティック';
   if (!isButton({ id })) return shelfEntry(id)?.name ?? id;
   const button = id.slice('btn:'.length);

@@ -1,8 +1,9 @@
 import type { TriggerType } from '../../../../rules/matching/trigger-match.ts';
+import { fillPhrase } from '../../../../rules/phrases.ts';
 import type { TriggerSettings } from '../../../../rules/records.ts';
 import { textOf, withCommas } from '../../../../rules/text.ts';
 import { isKeyOf, numberOr } from '../../../../rules/values.ts';
-import { TX } from '../../ui/index.ts';
+import { pageText } from '../../ui/index.ts';
 import { COIN_LABELS, coinSourceOf } from './coin-sources.ts';
 import { boundsOf } from './coin-tile.ts';
 
@@ -33,8 +34,9 @@ const LINES: Readonly<Record<TriggerType, (data: TriggerSettings) => TriggerLine
   custom: () => ({ text: '常時' }),
 };
 
+/** Looked up with its number, for some languages say it in another way of one. */
 function withCount(text: string, count: unknown): string {
-  return TX(text, { n: textOf(count ?? '') });
+  return pageText(fillPhrase(text, { n: textOf(count ?? '') }));
 }
 
 function totalLine(data: TriggerSettings): string {
