@@ -10,9 +10,9 @@ import {
   type TemplateExpression,
 } from 'typescript/ast';
 import { API, TypeFlags } from 'typescript/sync';
+import { isJapanese } from '../../src/pages/libraries/i18n/dictionary.ts';
 import { LANGUAGES, type ListedText } from '../build-languages.ts';
 
-const JAPANESE = /[\u3040-\u30FF\u3400-\u9FFF\uFF01-\uFF60]/u;
 /** Pages that only developers open. They load no translation. */
 const EARLIER = /^src\/pages\/earlier\/|^views.(?:streamer|admin)\.html$/u;
 const PROJECTS = ['tsconfig.json', 'src/pages/tsconfig.json'];
@@ -50,7 +50,7 @@ export function collectTexts(list: readonly ListedText[]): Collection {
 
   function add(text: string, file: string, key = collapse(text)) {
     const ja = collapse(text);
-    if (!JAPANESE.test(ja) || SQL.test(ja)) return;
+    if (!isJapanese(ja) || SQL.test(ja)) return;
     const one = found.get(key) ?? { ja, files: new Set() };
     found.set(key, one);
     one.files.add(file);
@@ -113,7 +113,7 @@ function readSource(
       const { head, templateSpans } = node as TemplateExpression;
       const fixed = [head.text, ...templateSpans.map(({ literal }) => literal.text)];
       for (const piece of fixed) pieces.add(collapse(piece));
-      if (JAPANESE.test(fixed.join(''))) {
+      if (isJapanese(fixed.join(''))) {
         const values = templateSpans.map(({ expression }) => isNumber(fixed.join('{}'), expression));
         add(sentence(fixed, values), shapeOf(collapse(fixed.join('{}'))));
       }
