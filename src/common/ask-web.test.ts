@@ -10,12 +10,14 @@ const servers: Server[] = [];
 let url: string;
 let other: string;
 
+/** Packed before anybody asks, for the answer has a time limit. */
+const BOMB = gzipSync(Buffer.alloc(60_000_000));
+
 /** Answers with its path; "/to/…" leads to the address behind it. */
 async function serve(): Promise<string> {
   const server = createServer(({ url = '' }, response) => {
     asked.push(url);
-    if (url === '/bomb')
-      response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync(Buffer.alloc(60_000_000)));
+    if (url === '/bomb') response.writeHead(200, { 'content-encoding': 'gzip' }).end(BOMB);
     else if (url.startsWith('/to/')) response.writeHead(302, { location: url.slice('/to/'.length) }).end();
     else response.end(url);
   });
