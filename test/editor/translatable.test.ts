@@ -22,6 +22,12 @@ test('the sheets say start and end, for some languages are written from right to
   expect(faultyFiles('.css', (source) => source.match(sided) ?? [])).toEqual({});
 });
 
+test('no sheet writes a Japanese mark into a page in another language', () => {
+  const marks = /^.*\{[^{}]*content: "[^"]*[\u3000-\u30ff\uff01-\uff60].*/gm;
+  const isForAll = (rule: string) => !rule.includes(':lang(');
+  expect(faultyFiles('.css', (source) => (source.match(marks) ?? []).filter(isForAll))).toEqual({});
+});
+
 function faultyFiles(ending: string, faultsOf: (source: string) => string[]) {
   const files = readdirSync(EDITOR, { recursive: true, encoding: 'utf8' }).filter((file) => file.endsWith(ending));
   const faults = files.map((file) => [file, faultsOf(readFileSync(join(EDITOR, file), 'utf8'))] as const);

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { ListedPlugin } from '../../../../rules/devices/game-server.ts';
-import { Badge, Button, chooseFile, Icon } from '../../ui/index.ts';
+import { Badge, Button, chooseFile, Icon, TX } from '../../ui/index.ts';
 import { addPlugin, ownPlugins, removePlugin, said } from './own-plugins.ts';
 
 export function PluginList() {
@@ -16,7 +16,7 @@ export function PluginList() {
         <PluginRow key={plugin.file} plugin={plugin} />
       ))}
       {fresh.length > 0 && (
-        <p class="game-said">{`${fresh.map(({ name }) => name).join('・')} はサーバーを止めて起動し直すと動きます。`}</p>
+        <p class="game-said">{`${fresh.map(({ name }) => name).join(TX('・'))} はサーバーを止めて起動し直すと動きます。`}</p>
       )}
       {plugins
         .filter(({ bad }) => bad)

@@ -1,7 +1,7 @@
 import { useEffect } from 'preact/hooks';
 import type { GameDeclaration } from '../../../../rules/editor/browser-games.ts';
 import { loadGifts } from '../../rules/gifts/index.ts';
-import { Icon } from '../../ui/index.ts';
+import { Icon, JA_VIEWER } from '../../ui/index.ts';
 import type { PhoneGame } from './phone-game.ts';
 import type { PhoneRule } from './rule-changes.ts';
 
@@ -48,7 +48,7 @@ export function WithoutPicture({ rules }: Pick<RulesProps, 'rules'>) {
     <p class="phone-missing">
       <Icon name="warn" />
       <span>
-        {`次のギフトは画像が見つからないので、ゲームでは絵文字で出ます：${names.join('、')}。行を押してギフトを選び直すか、画像を選んでください。`}
+        {`次のギフトは画像が見つからないので、ゲームでは絵文字で出ます：${names.join(JA_VIEWER() ? '、' : ', ')}。行を押してギフトを選び直すか、画像を選んでください。`}
       </span>
     </p>
   );

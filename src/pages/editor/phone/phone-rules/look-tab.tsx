@@ -1,7 +1,7 @@
 import type { GameDeclaration, GameField, GameValues } from '../../../../rules/editor/browser-games.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { Field, GameStage } from '../../sets/game-settings/index.ts';
-import { Fold, Segments, Switch } from '../../ui/index.ts';
+import { Fold, Segments, Switch, TX } from '../../ui/index.ts';
 import { ModePicture } from './mode-picture.tsx';
 import type { PhoneGame } from './phone-game.ts';
 
@@ -118,7 +118,7 @@ function Group({ group, isOnly, hasPicture, game, declaration, values }: GroupPr
       )}
       {rest.filter((field) => !folded.includes(field)).map(draw)}
       {folded.length > 0 && (
-        <Fold title={`文字と背景の見た目（${folded.map(({ label, k }) => label || k).join('・')}）`}>
+        <Fold title={`文字と背景の見た目（${folded.map(({ label, k }) => label || k).join(TX('・'))}）`}>
           {folded.map(draw)}
         </Fold>
       )}

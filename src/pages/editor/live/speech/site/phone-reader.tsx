@@ -125,7 +125,7 @@ function PackState({ settings }: { settings: TtsSettings }) {
     const names = new Set(voices.filter(({ file }) => installed.includes(file)).map(({ name }) => name));
     return (
       <>
-        <EngineLine icon="ok">{`この iPhone に入っています（${[...names].join('・')}）`}</EngineLine>
+        <EngineLine icon="ok">{`この iPhone に入っています（${[...names].join(TX('・'))}）`}</EngineLine>
         <Button dense onPress={removePacks}>
           入れた声を消す（約60MB あく）
         </Button>

@@ -14,7 +14,7 @@ export function summaryOf({ kinds = {}, rate = 1 }: TtsSettings, voice: string):
     .filter(([kind]) => kinds[kind as TtsKind])
     .map(([, name]) => TX(name));
   return TX('{kinds}／{voice}・速さ{rate}', {
-    kinds: read.join('・') || TX('読むものなし'),
+    kinds: read.join(TX('・')) || TX('読むものなし'),
     voice,
     rate: Number(rate).toFixed(1),
   });
