@@ -64,7 +64,12 @@ test('a guest plays what he has made, and his trials move his own game alone', a
 
   await page.locator('.phone-set-open').tap();
   await page.locator('.phone-rule').filter({ hasText: 'Doughnut' }).getByText('ダッシュ').tap();
-  await page.getByRole('button', { name: '試す' }).tap();
+  const trial = page.locator('.sheet-test');
+  const height = (await trial.boundingBox())?.height;
+  await trial.tap();
+  await page.getByRole('button', { name: '×1' }).waitFor();
+  // Or a second press would miss it.
+  expect((await trial.boundingBox())?.height).toBe(height);
   await game.getByText('テスト：💨ダッシュ ×1').waitFor();
   expect(await streamers.getByText('テスト').count()).toBe(0);
 });

@@ -40,6 +40,7 @@ type Said = Extract<SaveStateValue, { message: string }>;
 /** Each press is one trial, and its answer comes when the sheet may be closed. */
 function Trial({ editing: { game, key } }: { editing: RuleEditing }) {
   const [said, setSaid] = useState<Said | null>(null);
+  const [height, setHeight] = useState(0);
   const isThere = useRef(true);
   useEffect(
     () => () => {
@@ -54,7 +55,12 @@ function Trial({ editing: { game, key } }: { editing: RuleEditing }) {
       <button
         type="button"
         class={`button button-normal sheet-test ${waiting > 0 ? 'sheet-test-waiting' : ''}`}
-        onClick={press}
+        // With the number alone it would be lower, and a second press would miss it.
+        style={waiting > 0 ? { minBlockSize: `${height}px` } : undefined}
+        onClick={({ currentTarget }) => {
+          setHeight(currentTarget.offsetHeight);
+          press();
+        }}
       >
         <Icon name={waiting > 0 ? 'timer' : 'play'} />
         {waiting > 0 ? (
