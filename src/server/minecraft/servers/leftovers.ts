@@ -18,6 +18,8 @@ export interface Leftovers {
   /** Remembers the server that runs now, in case this program doesn't see its end. */
   _writePidFile(info: RunningServer): void;
   _clearPidFile(): void;
+  /** For one that has found its port taken: who was remembered before it may be who keeps the port. */
+  _restorePidFile(): void;
   /**
    * Nothing may be changed under a game: ends one that was left in this folder, and fails when it can't. Another folder's
    * may be running as it should.
@@ -39,10 +41,16 @@ const DEFAULT_RCON_PORT = 25_575;
 
 export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, system: ProcessSystem): Leftovers {
   const MC_PID_FILE = join(services.config.USER_DATA, 'mc-server.pid.json');
+  /** The record that the last one has replaced. */
+  let earlierRecord: object = {};
 
   function _readPidFile() {
     const { pid, port, serverDir } = readJson(MC_PID_FILE);
     return { pid: numberOr(pid, null), port: numberOr(port, DEFAULT_SERVER_PORT), serverDir };
+  }
+
+  function writeRecord(record: object) {
+    ignoreFailure(() => writeFileSync(MC_PID_FILE, JSON.stringify(record, null, 2)));
   }
 
   function _clearPidFile() {
@@ -105,10 +113,11 @@ export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, sys
 
   return {
     _writePidFile(info) {
-      const record = { ...info, startedAt: new Date().toISOString() };
-      ignoreFailure(() => writeFileSync(MC_PID_FILE, JSON.stringify(record, null, 2)));
+      earlierRecord = readJson(MC_PID_FILE);
+      writeRecord({ ...info, startedAt: new Date().toISOString() });
     },
     _clearPidFile,
+    _restorePidFile: () => writeRecord(earlierRecord),
 
     async endLeftoverIn(serverDir, javaExe, log, signal) {
       if (_readPidFile().serverDir !== serverDir || (await endLeftover(javaExe, log, signal))) return;

@@ -363,6 +363,7 @@ test.skipIf(isWindows)('a server that outlived the program is ended, and nothing
 test.each([
   ['start', '', 1],
   ['start', 'ignore-stop', 0],
+  ['second try', '', 1],
   ['end', '', 1],
 ])('a server that outlived the program saves at the next one’s %s, unless it doesn’t obey (%s)', async (...way) => {
   const [moment, words, saves] = way;
@@ -372,14 +373,17 @@ test.each([
   await says('1 running');
 
   news = [];
-  const next = createPool(abruptSystem, '');
+  const fingerprint = vi.fn<typeof processSystem.fingerprint>(abruptSystem.fingerprint);
+  // A busy machine may not tell in time who the process is.
+  if (moment === 'second try') fingerprint.mockResolvedValueOnce(null);
+  const next = createPool({ ...abruptSystem, fingerprint }, '');
   next.getManager(1);
   const done = moment === 'end' ? next.stopAllAndWait() : next.startExclusive(1);
   await vi.waitFor(() => expect(asked).toEqual(['stop']), 10_000);
   if (saves === 0) vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 20_000 });
   await done;
   await says('✅ 残っていたサーバー');
-  if (moment === 'start') await says('1 running');
+  if (moment !== 'end') await says('1 running');
   expect(readWorld(join(folder, 'world'))?.saves).toBe(saves);
 });
 

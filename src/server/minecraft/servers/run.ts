@@ -179,11 +179,13 @@ export function createRun(
 
   function onExit(code: number | null) {
     const hasFailed = status === 'starting' && !endAsked;
+    const isPortTaken = hasFailed && bindErrorDetected;
     const news = `サーバーが終了しました (code: ${code ?? 'unknown'})`;
-    leftovers._clearPidFile();
+    if (isPortTaken) leftovers._restorePidFile();
+    else leftovers._clearPidFile();
     end();
     log(news);
-    if (hasFailed && bindErrorDetected) order.onPortTaken();
+    if (isPortTaken) order.onPortTaken();
     else if (hasFailed && wantedJava)
       tellFailure(`❌ Java が古すぎます。Java ${wantedJava} 以降を入れてください (${javaExe})`);
     else if (hasFailed) tellFailure(`サーバーの起動に失敗しました: ${news}`);
