@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 import { NEWS_ID } from '../src/rules/editor/season-news.ts';
+import buildFreshPages from '../test/fresh-pages.ts';
 import { gameEnvironment } from '../test/game-environment.ts';
 import { findTestBrowser } from '../test/headless-shell.ts';
 import { cleanUp, closeLater, startTestServer } from '../test/server.ts';
@@ -19,6 +20,7 @@ import { startPracticeTiktok } from './tiktok.ts';
 
 const OUT = join(import.meta.dirname, '..', 'docs');
 
+buildFreshPages();
 const executablePath = findTestBrowser();
 const browser = await chromium.launch({ ...(executablePath && { executablePath }) });
 // Or the game server would outlive the program.
