@@ -1,8 +1,10 @@
+import { useEffect, useState } from 'preact/hooks';
 import { boot } from '../../boot.ts';
 import { noStreamAddress, StreamAddress, streamAddress } from '../../frame/stream-address.tsx';
 import { UndoButtons } from '../../frame/undo-buttons.tsx';
 import { Button, Failed, LinkButton, pcToast, Reading } from '../../ui/index.ts';
 import { SoundButton } from '../overlay-cards/index.ts';
+import { isMyScreenShown } from './in-view.ts';
 import { LayoutCanvas } from './layout-canvas.tsx';
 import { editedSlot, layoutRecord, readSlots } from './layouts.ts';
 import { SlotBar } from './slot-bar.tsx';
@@ -47,9 +49,24 @@ function PhoneStage() {
   );
 }
 
+/** Whoever looks into another tab for a moment finds it as it was. */
+const STAY_MS = 20_000;
+
+/** Each part is a running page, and nobody needs those of a screen that was left. */
+function useNeed(isShown: boolean): boolean {
+  const [isStaying, setStaying] = useState(false);
+  useEffect(() => {
+    if (isShown) return setStaying(true);
+    const timer = setTimeout(() => setStaying(false), STAY_MS);
+    return () => clearTimeout(timer);
+  }, [isShown]);
+  return isShown || isStaying;
+}
+
 function EditedLayout() {
   const slot = editedSlot.value;
   const record = layoutRecord(slot);
+  if (!useNeed(isMyScreenShown.value)) return null;
   if (record.value.value) return <LayoutCanvas key={slot} slot={slot} />;
   if (!record.hasReadFailed.value) return <Reading />;
   const readAgain = () => Promise.all([record.read(), readSlots()]);
