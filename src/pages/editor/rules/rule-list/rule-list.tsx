@@ -62,6 +62,8 @@ function comeIntoSight(rule: HTMLElement | null) {
   if (!rule) return;
   rule.scrollIntoView({ behavior: 'smooth', block: 'center' });
   newRule.value = null;
+  // After its window, which gives the keyboard back to that button as it closes.
+  setTimeout(() => rule.querySelector<HTMLElement>('.rule-name')?.focus({ preventScroll: true }));
 }
 
 /** The rules of the open set. */

@@ -37,6 +37,15 @@ export function DragList<Item>(props: DragListProps<Item>) {
     pressed.current?.focus();
     pressed.current = null;
   });
+  // So does the list with a row that is deleted. The keyboard goes on at the one that takes its place.
+  const left = placeOfFocus(list.current);
+  useLayoutEffect(() => {
+    if (left === -1 || document.activeElement !== document.body) return;
+    const next = list.current?.children[Math.min(left, items.length - 1)];
+    if (!(next instanceof HTMLElement)) return;
+    next.tabIndex = -1;
+    next.focus({ preventScroll: true });
+  });
 
   const move = (item: Item, to: number, button?: HTMLElement) => {
     const from = all.indexOf(item);
@@ -113,4 +122,9 @@ export function DragList<Item>(props: DragListProps<Item>) {
       ))}
     </div>
   );
+}
+
+/** Of the row with the focus, as the list was drawn last. */
+function placeOfFocus(list: HTMLElement | null): number {
+  return [...(list?.children ?? [])].findIndex((row) => row.contains(document.activeElement));
 }
