@@ -30,6 +30,7 @@ const ERROR_WORDS: ReadonlyMap<unknown, string> = new Map([
   ['EROFS', LOCKED],
   ['ENOSPC', FULL],
   ['EDQUOT', FULL],
+  ['SQLITE_FULL', FULL],
   ['EBUSY', IN_USE],
 ]);
 
@@ -43,6 +44,11 @@ export function errorText(error: unknown): string {
     ? IN_USE
     : (ERROR_WORDS.get(code) ?? ERROR_WORDS.get(message) ?? ERROR_WORDS.get(name));
   return words ? `${words} [${text}]` : text;
+}
+
+/** What the streamer has to do before anything can be saved again; null when room is not what is missing. */
+export function fullDiskText(error: unknown): string | null {
+  return ERROR_WORDS.get((error as NodeJS.ErrnoException).code) === FULL ? FULL : null;
 }
 
 /** On Windows an open file can be neither renamed nor deleted, and the code is that of a missing permission. */

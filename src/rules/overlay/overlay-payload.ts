@@ -83,7 +83,7 @@ export interface GiftMultiplier {
   targets: MultiplierTargets;
 }
 
-const RANKING_METRICS = ['gift', 'like', 'comment'] as const;
+export const RANKING_METRICS = ['gift', 'like', 'comment'] as const;
 export type RankingMetric = (typeof RANKING_METRICS)[number];
 
 /** What an address or a setting asks for. Gifts, unless it names another metric. */

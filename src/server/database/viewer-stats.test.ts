@@ -57,6 +57,21 @@ test('a ranking that is reset leaves the others, and forgets viewers who count n
   expect(db.getViewerStatsAll()).toEqual([]);
 });
 
+test('what a full disk refuses is added once there is room', () => {
+  const connection = new BetterSqlite3(join(folder, 'data.db'));
+  const viewers = createViewerStats(connection);
+  const long = 'N'.repeat(100_000);
+  connection.pragma('max_page_count = 1'); // It is as large as it may be.
+  for (const coins of [500, 100]) expect(() => viewers.addViewerGift('v', long, '', coins)).toThrow('full');
+  expect(() => viewers.addViewerLike('v', long, '', 3)).toThrow('full');
+  connection.pragma('max_page_count = 100000');
+  for (let time = 0; time < 2; time++) viewers.addViewerComment('w', '', '', 1);
+  const [v, w] = viewers.getViewerStatsAll();
+  expect(v).toMatchObject({ viewer_id: 'v', gift_total: 600, like_total: 3 });
+  expect(w).toMatchObject({ viewer_id: 'w', comment_total: 2 });
+  connection.close();
+});
+
 test('without its table nothing is counted and nothing fails', () => {
   const error = vi.spyOn(console, 'error').mockReturnValue();
   const viewers = createViewerStats(new BetterSqlite3(':memory:'));

@@ -1,4 +1,4 @@
-import { metricOf, type RankingMetric } from '../../rules/overlay/overlay-payload.ts';
+import { metricOf, RANKING_METRICS, type RankingMetric } from '../../rules/overlay/overlay-payload.ts';
 import { numberOr } from '../../rules/values.ts';
 import { textOrNull } from './columns.ts';
 import type { Connection } from './connection.ts';
@@ -32,15 +32,37 @@ export interface ViewerRow {
   comment_total: number;
 }
 
+/** A viewer's id, name and picture, and how much is added. */
+type Addition = [string, string | null, string | null, number];
+
 export function createViewerStats(connection: Connection): ViewerStats {
   const stmts = prepareStatements(connection);
+  /** By viewer, what couldn't be written, as on a full disk. It follows as soon as anything can be. */
+  const missed = {
+    gift: new Map<string, Addition>(),
+    like: new Map<string, Addition>(),
+    comment: new Map<string, Addition>(),
+  };
 
   const adder =
     (metric: RankingMetric): AddToViewer =>
     (viewerId, nickname, avatarUrl, amount) => {
       const key = textOrNull(viewerId);
       const added = numberOr(amount, 0);
-      if (key && added > 0) stmts?.[metric].add.run(key, textOrNull(nickname), textOrNull(avatarUrl), added);
+      if (!stmts || !key || added <= 0) return;
+      const looks = [textOrNull(nickname), textOrNull(avatarUrl)] as const;
+      try {
+        stmts[metric].add.run(key, ...looks, added);
+      } catch (error) {
+        missed[metric].set(key, [key, ...looks, added + (missed[metric].get(key)?.[3] ?? 0)]);
+        throw error;
+      }
+      for (const late of RANKING_METRICS) {
+        for (const [viewer, addition] of missed[late]) {
+          stmts[late].add.run(...addition);
+          missed[late].delete(viewer);
+        }
+      }
     };
 
   return {
@@ -55,9 +77,11 @@ export function createViewerStats(connection: Connection): ViewerStats {
     },
     deleteViewerStats() {
       stmts?.deleteAll.run();
+      for (const metric of RANKING_METRICS) missed[metric].clear();
     },
     zeroViewerMetric(metric) {
       stmts?.[metricOf(metric)].zero();
+      missed[metricOf(metric)].clear();
     },
   };
 }
@@ -71,7 +95,7 @@ function prepareStatements(connection: Connection) {
     const forTotal = (total: `${RankingMetric}_total`) => {
       const zeroAll = connection.prepare(`UPDATE viewer_stats SET ${total} = 0 WHERE ${total} <> 0`);
       return {
-        add: connection.prepare<[string, string | null, string | null, number]>(
+        add: connection.prepare<Addition>(
           `INSERT INTO viewer_stats (viewer_id, nickname, avatar_url, ${total}) VALUES (?, ?, ?, ?)
            ON CONFLICT (viewer_id) DO UPDATE SET ${total} = ${total} + excluded.${total},
              nickname = excluded.nickname, avatar_url = coalesce(excluded.avatar_url, avatar_url)`,

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import express, { type ErrorRequestHandler, type Express, type RequestHandler, type Response } from 'express';
-import { errorText } from '../../common/error-text.ts';
+import { errorText, fullDiskText } from '../../common/error-text.ts';
 import { toldStatus } from '../lib/http-error.ts';
 import type { Services } from '../services.ts';
 import { namesThisServer } from './request-origin.ts';
@@ -57,6 +57,8 @@ export function answerFailures({ log }: Pick<Services, 'log'>): ErrorRequestHand
     if (!told) log.error('app', `${req.method} ${req.path}: ${error.stack ?? errorText(error)}`);
     // Express ends the connection, so that a cut-off answer is never taken for a whole one.
     if (res.headersSent) return next(error);
-    res.status(told ?? error.status ?? 500).json({ error: told ? errorText(error) : 'internal error' });
+    const message = fullDiskText(error);
+    const answer = { error: told ? errorText(error) : 'internal error', ...(message && { message }) };
+    res.status(told ?? error.status ?? 500).json(answer);
   };
 }

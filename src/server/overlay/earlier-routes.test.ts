@@ -256,3 +256,12 @@ test('without the account nothing is stored for it, and without a login nothing 
   ];
   for (const route of routes) expect([route, ...(await signedOut.ask(route))]).toEqual([route, 401, null]);
 });
+
+test('a save that a full disk refuses says what to do', async () => {
+  const { db, ask } = await start();
+  db.setAccountOverlaySettings = () => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  };
+  const message = 'ディスクに空きがありません。不要なファイルを消してください';
+  expect(await ask('PUT overlay/account-rankings', {})).toEqual([500, { error: 'internal error', message }]);
+});
