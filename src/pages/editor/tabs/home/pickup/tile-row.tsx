@@ -15,6 +15,11 @@ export interface Tile {
 const NEAR_END = 4;
 const PRESS_STEP = 0.9;
 
+/** The browser leaves one alone of which it shows the edge. Under a finger or the mouse none may move. */
+function comeIntoSight({ currentTarget: tile }: { currentTarget: HTMLElement }) {
+  if (tile.matches(':focus-visible')) tile.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+}
+
 /** Scrolls sideways, where there is more than fits. */
 export function TileRow({ label, tiles }: { label: string; tiles: readonly Tile[] }) {
   const row = useRef<HTMLDivElement>(null);
@@ -44,7 +49,7 @@ export function TileRow({ label, tiles }: { label: string; tiles: readonly Tile[
     <div class="tile-row">
       <section ref={row} class="tile-row-view" aria-label={label} onScroll={look}>
         {tiles.map(({ key, name, isNew, view, onPress }) => (
-          <button key={key} type="button" class="tile" onClick={onPress}>
+          <button key={key} type="button" class="tile" onFocus={comeIntoSight} onClick={onPress}>
             <span class="tile-view">
               {view}
               {isNew && <Badge>NEW</Badge>}
