@@ -60,10 +60,15 @@ test('rules are run, moved, copied and deleted from their cards', async () => {
 
   const { commands } = program.practice.game;
   const runs = () => commands.filter((command) => command.includes('say from the card')).length;
+  // A run begins two seconds after its press, and a busy machine takes longer than that to press again and to look.
+  const { clock } = editor.page;
+  await clock.install();
+  await clock.pauseAt(Date.now() + 1000);
   await onCard('バラ', '実行');
   await card('バラ').getByRole('button', { name: /^実行/ }).click();
   await push();
-  expect(await card('バラ').innerText()).toContain('×2');
+  await expect.poll(() => card('バラ').innerText()).toContain('×2');
+  await clock.resume();
   await expect.poll(runs).toBe(2);
   await expect.poll(() => card('バラ').innerText()).not.toContain('×');
 
