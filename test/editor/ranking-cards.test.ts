@@ -29,6 +29,8 @@ test('what is changed shows in the preview and on stream, one step back for each
     [title, rows],
     [title, rows],
   ];
+  // A page may take long to open, but not to show what has changed.
+  for (const body of [preview, stream]) await body.locator('.row').first().waitFor();
   await expect.poll(shown).toEqual(both('🏆 いいね職人', 3));
   for (const body of [preview, stream]) await body.evaluate('window.isTheSame = true');
 
