@@ -31,7 +31,7 @@ function restart(live: FakeLive, afterMs = 0) {
 const sets = (live: FakeLive) =>
   live.services.connections.openOf(live.username).map(({ platform, setId }) => `${platform} ${setId}`);
 
-test('everything comes back after a restart, one after the other, for six hours after the last connect', async () => {
+test('everything comes back after a restart, one after the other, for six hours after anything was connected', async () => {
   const live = createFakeLive();
   await live.connect('tiktok', 5);
   await live.connect('youtube', 6);
@@ -42,6 +42,13 @@ test('everything comes back after a restart, one after the other, for six hours 
   await seconds(15);
   expect(sets(live)).toEqual(['tiktok 5']);
   expect(live.services.connectionManager.returning(live.username)).toEqual(['youtube', 'twitch']);
+  restart(live);
+  await seconds(21);
+  expect(sets(live)).toEqual(['tiktok 5', 'youtube 6', 'twitch 7']);
+
+  // Nothing dropped all day, so nothing was saved anew.
+  vi.setSystemTime(Date.now() + 9 * HOUR);
+  live.services.live.noteConnected();
   restart(live);
   await seconds(21);
   expect(sets(live)).toEqual(['tiktok 5', 'youtube 6', 'twitch 7']);

@@ -15,6 +15,7 @@ export interface ActiveConnections {
   restoreAppConnections(): void;
 }
 
+/** Since anything was connected. */
 const MAX_AGE_MS = 6 * 60 * 60 * 1000;
 /** After the start everything else settles first. */
 const RESTORE_DELAY_MS = 12_000;
@@ -22,7 +23,7 @@ const RESTORE_DELAY_MS = 12_000;
 const RESTORE_SPACING_MS = 3000;
 
 export function createActiveConnections(
-  services: Pick<Services, 'config' | 'connections' | 'log'>,
+  services: Pick<Services, 'config' | 'connections' | 'live' | 'log'>,
   reconnect: Reconnect,
 ): ActiveConnections {
   const FILE = join(services.config.USER_DATA, 'active-connections.json');
@@ -52,7 +53,8 @@ export function createActiveConnections(
       let count = 0;
       for (const [username, entry] of Object.entries(read())) {
         const { streamerId, at, extras, ...primary } = asRecord(entry);
-        if (typeof streamerId !== 'number' || Date.now() - numberOr(at, 0) > MAX_AGE_MS) {
+        const lastSeen = Math.max(numberOr(at, 0), services.live.getLastConnectedAt() ?? 0);
+        if (typeof streamerId !== 'number' || Date.now() - lastSeen > MAX_AGE_MS) {
           active.clearActiveConn(username);
           continue;
         }
