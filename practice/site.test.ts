@@ -86,7 +86,7 @@ test('what the streamer builds is there after a restart, and newer than all befo
   await second.close();
 });
 
-test('a guest sees nothing of the streamer, and what he makes is there once he has signed in', async () => {
+test('a guest sees nothing of the streamer, and finds what was made so after signing in', async () => {
   const guest = { cookie: 'practice_visitor=guest', 'content-type': 'application/json' };
   const read = async (path: string) => (await ask(path, { headers: guest })).json();
   const write = async (path: string, body: object) =>

@@ -104,7 +104,7 @@ test('a PC game and a mod are installed, started and reached, and the mod goes a
   await expect.poll(news).toContain('このフォルダに Selvedge.mts がありません');
 });
 
-test('the streamer says which wristband is his, and hears why it doesn’t come', async () => {
+test('the streamer says which wristband is the right one, and hears why it doesn’t come', async () => {
   const { panel, news } = await openSet();
   const pavlok = panel('Pavlok');
   await pavlok.getByRole('button', { name: 'Pavlokとつなぐ' }).click();

@@ -13,7 +13,7 @@ const site = usePractice(async () => {
 const WIDE = { width: 1600, height: 900 };
 const asked = (path: string) => site.practice.requests.filter((one) => one.path === path);
 
-test('a guest finds in the account panel how to get one, and after signing in the names that are his', async () => {
+test('a guest finds in the account panel how to get one, and after signing in the right names', async () => {
   const page = await site.open('/', WIDE);
   const { press } = hands(page);
   const panel = page.locator('.account-panel');

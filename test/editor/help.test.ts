@@ -68,7 +68,7 @@ test('answers are counted, marked as news and read; what is written while a mess
   await expect.poll(messages).toHaveLength(8);
 });
 
-test('a guest of the member site is answered in the browser in which he wrote, and what he has read stays read', async () => {
+test('a guest of the member site is answered in the browser that asked, and what was read stays read', async () => {
   const { site } = studio.practice;
   const murlane = { base: site.chat.url, site: 'practice' };
   site.answer('/api/web/messages', { status: 200, json: { signedIn: false, messages: [], murlane } });

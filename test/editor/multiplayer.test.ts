@@ -15,7 +15,7 @@ const isLetIn = (game: Page) =>
     .filter({ hasText: /^部屋 \d+ を作りました$/ })
     .waitFor();
 
-test('a game that the editor has opened lets the streamer in and follows his rules; nobody else hears anything', async () => {
+test('a game that the editor has opened lets the streamer in and follows the set’s rules; nobody else hears anything', async () => {
   const { practice } = site;
   const page = await site.open('/auth/google/web', { width: 1280, height: 900 });
   const editor = hands(page);

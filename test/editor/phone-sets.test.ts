@@ -53,7 +53,7 @@ test('a first set is made on the phone, opens there, is played and deleted', asy
   expect(phone.practice.data.rows('sets').filter(({ name }) => name === 'Corvimesh')).toEqual([]);
 });
 
-test('a guest plays what he has made, and his trials move his own game alone', async () => {
+test('a guest plays what guests have made, and a trial moves that guest’s game alone', async () => {
   const streamers = await phone.open('/quillhop/?token=practice-overlays');
   const { page, tap, onGame, onSet } = await openPhone('/m');
   await onGame('Quillhop', '新しく作る');

@@ -61,13 +61,13 @@ test('everything comes back after a restart, one after the other, for six hours 
 test.each<[what: string, end: (live: FakeLive) => unknown, left: string[]]>([
   ['the streamer has disconnected everything', (live) => live.disconnect(), []],
   [
-    'he has disconnected the first',
+    'the first is disconnected',
     ({ services, streamerId, username }) =>
       services.connectionManager.disconnectOnePlatform(streamerId, username, 'tiktok'),
     ['youtube 6'],
   ],
   [
-    'he has disconnected one that was away',
+    'one that was away is disconnected',
     ({ youtube, services, streamerId, username }) => {
       youtube.line.emit('disconnected');
       services.connectionManager.disconnectOnePlatform(streamerId, username, 'youtube');
@@ -75,7 +75,7 @@ test.each<[what: string, end: (live: FakeLive) => unknown, left: string[]]>([
     ['tiktok 5'],
   ],
   [
-    'he has disconnected on an old page',
+    'an old page has disconnected',
     ({ services, streamerId, username }) => {
       for (let i = 0; i < 2; i++) services.connectionManager.disconnectPrimary(streamerId, username);
     },
@@ -107,7 +107,7 @@ test('a site that fails after the restart is tried again, and holds up neither t
   expect(live.twitch.lines).toHaveLength(2);
 });
 
-test('whoever is quicker has it his way, and the rest comes back all the same', async () => {
+test('whoever is quicker decides, and the rest comes back all the same', async () => {
   const live = createFakeLive();
   await live.connect('tiktok', 5);
   await live.connect('youtube', 6);
