@@ -12,7 +12,8 @@ export function logLastCrash(services: Pick<Services, 'config' | 'log'>): void {
     const { at, code, signal } = readCrashNote(file);
     const end = `code=${code ?? '?'}${signal ? ` signal=${signal}` : ''}`;
     services.log.log('app', `⚠️ 前回アプリが異常終了していました（${at || '時刻不明'} / ${end}）`);
-    rmSync(file);
+    // A virus scanner may still hold it, for the server starts anew at once.
+    rmSync(file, { recursive: true, maxRetries: 5, retryDelay: 50 });
   });
 }
 
