@@ -138,7 +138,7 @@ test('a rule moves the lamps of the room, and keeps those that can’t be asked 
   await window.getByLabel('動作').selectOption({ label: '明るさ' });
   await window.getByLabel('明るさ').fill('20');
   await press('シーン');
-  await window.getByLabel('シーン').selectOption({ label: '停電' });
+  await window.getByRole('combobox', { name: 'シーン' }).selectOption({ label: '停電' });
   await press('ON→待機→OFF');
   const unowned = await window.locator('optgroup[label^="未所持"]').first().locator('option').allTextContents();
   expect(unowned).toContain('（未所持）Curtain');
