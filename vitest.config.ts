@@ -20,6 +20,8 @@ export default defineConfig({
           // Each walks a whole road in a browser, which a busy machine draws without a graphics card: 20 s and more. What
           // never comes is told much sooner, by each step's own patience.
           testTimeout: 120_000,
+          // Files that run one after another share what they import, and the browser.
+          isolate: false,
           // A machine that others use too has slow moments. The report names whatever passed only the second time.
           retry: process.env.CI ? 1 : 0,
           // Each has servers and browsers of its own, which keep several cores busy.

@@ -32,7 +32,7 @@ interface OpenOptions {
   before?(page: Page): Promise<unknown>;
 }
 
-/** For the top of a test file: a browser and the practice server, as long as the file's tests run. */
+/** For the top of a test file: a browser, and the practice server as long as the file's tests run. */
 export function usePractice<Practice extends PracticeServer>(
   start: () => Promise<Practice>,
 ): PracticeBrowser<Practice> {
@@ -75,12 +75,7 @@ export function usePractice<Practice extends PracticeServer>(
   };
 
   beforeAll(async () => {
-    const executablePath = findTestBrowser();
-    // A browser without a window rounds the width of each letter to whole pixels, which the streamer's doesn't.
-    browser = await chromium.launch({
-      ...(executablePath && { executablePath }),
-      args: ['--font-render-hinting=none'],
-    });
+    browser = await startBrowser();
     pages.practice = await start();
   });
   afterEach(async () => {
@@ -88,11 +83,22 @@ export function usePractice<Practice extends PracticeServer>(
     windows = [];
     expect(errors.splice(0)).toEqual([]);
   });
-  afterAll(async () => {
-    await browser?.close();
-    await pages.practice?.close();
-  });
+  afterAll(() => pages.practice?.close());
   return pages;
+}
+
+let started: Browser | undefined;
+
+/** The one of the file before, when it is still there. It ends with this process. */
+async function startBrowser(): Promise<Browser> {
+  if (started?.isConnected()) return started;
+  const executablePath = findTestBrowser();
+  started = await chromium.launch({
+    ...(executablePath && { executablePath }),
+    // A browser without a window rounds the width of each letter to whole pixels, which the streamer's doesn't.
+    args: ['--font-render-hinting=none'],
+  });
+  return started;
 }
 
 /** Runs in a page before its own scripts, and does something when the browser has never been there. */

@@ -33,6 +33,9 @@ const otherWays = (request: Request) =>
     })
     .join('');
 
+/** The same for all sites of the process. */
+let built: Promise<Map<string, Uint8Array>> | undefined;
+
 /** The editor as the streamer opens it at the site, in any browser. */
 export function mountEditorPages(open: Router, data: StreamerData, token: string, games: readonly MultiGame[]): void {
   const bootOf = (request: Request): BootSettings => {
@@ -70,7 +73,6 @@ export function mountEditorPages(open: Router, data: StreamerData, token: string
 
   open.get('/Plumivo.png', (_request, response) => response.sendFile(join(ROOT, 'views', 'Plumivo.png')));
 
-  let built: Promise<Map<string, Uint8Array>> | undefined;
   open.get('/editor/:file', async ({ params: { file } }, response, next) => {
     built ??= Promise.all([bundleSitePages(), bundleModules(STAND_IN_FILES)]).then(
       (parts) => new Map(parts.flatMap((files) => [...files])),
