@@ -111,6 +111,8 @@ test.each([
   // The streamer has an older set of it.
   if (from === 'a template') await editor.inWindow('新しく作る');
   await expect.poll(async () => (await editor.news()) + (await editor.windowText())).toMatch(/失敗|ませんでした/);
+  // Sooner it would be the second half of a double press.
+  await editor.page.waitForTimeout(600);
   // By another device, in the same moment.
   site.data.save('sets', { id: site.data.newId('sets'), name: 'よそで作った' });
   site.answer(`POST ${path}`, null);

@@ -120,7 +120,8 @@ test("the member site's pictures come without the login, and nothing else of it"
   for (const file of ['..%2Fapi%2Fsync%2Fpull', '..%5Capi', 'a%2Fb.png', 'a..b']) {
     expect((await ask(`/oi/${file}`)).status).toBe(404);
   }
-  expect(site.requests.length).toBe(asked);
+  // What the program asks for by itself meanwhile is signed in.
+  expect(site.requests.slice(asked).filter((request) => !request.authorised)).toEqual([]);
 
   site.answer('/oi/gone.png', { status: 410 });
   const gone = await ask('/oi/gone.png');
