@@ -149,9 +149,11 @@ export function createRoulettes(
     const { execute, gameTexts, emitters } = services;
     const platform = services.connections.connections.get(username)?.platform ?? '';
     const data: TriggerData = { giftName: result, giftCount: 1, platform, test, fromRoulette: true };
-    guard(services.log, 'roulette', () => execute.executeActionsForTrigger(username, 'gift', data, roulette.setId));
-
     const matched = execute.getMatchingActions(username, 'gift', data, roulette.setId);
+    guard(services.log, 'roulette', () =>
+      execute.executeActionsForTrigger(username, 'gift', data, roulette.setId, matched),
+    );
+
     const inGame = matched.filter(reachesMinecraft);
     if (matched.length === 0 || inGame.some(({ showName }) => showName)) {
       guard(services.log, 'roulette', () =>
