@@ -78,13 +78,22 @@ export function usePractice<Practice extends PracticeServer>(
     browser = await startBrowser();
     pages.practice = await start();
   });
-  afterEach(async () => {
+  afterEach(async ({ task }) => {
+    if (task.result?.state === 'fail') await tellShown(windows);
     await Promise.all(windows.map((context) => context.close()));
     windows = [];
     expect(errors.splice(0)).toEqual([]);
   });
   afterAll(() => pages.practice?.close());
   return pages;
+}
+
+/** What fails once in a hundred runs has no second chance to say why. */
+async function tellShown(windows: readonly BrowserContext[]) {
+  for (const page of windows.flatMap((context) => context.pages())) {
+    const text = await page.innerText('body', { timeout: 1000 }).catch(String);
+    console.log(`${page.url()} shows:\n${text.replace(/\n+/g, ' | ')}`);
+  }
 }
 
 let started: Browser | undefined;
