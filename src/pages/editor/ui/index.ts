@@ -34,4 +34,5 @@ export { playTones, type Tone } from './tones.ts';
 export { TriggerIcon } from './trigger-icon.tsx';
 export { useHeightAs } from './use-height-as.ts';
 export { usePress } from './use-press.ts';
+export { useRowFocus } from './use-row-focus.ts';
 export { JA_VIEWER, keyedText, languages, pageAddress, pageTag, pageText, setLanguage, TX } from './words.ts';

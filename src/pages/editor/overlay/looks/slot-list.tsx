@@ -1,6 +1,6 @@
-import { useState } from 'preact/hooks';
+import { useId, useState } from 'preact/hooks';
 import type { WebSlot } from '../../../../rules/editor/sets.ts';
-import { Empty, Failed, Icon, IconButton, TextField, usePress } from '../../ui/index.ts';
+import { Empty, Failed, Icon, IconButton, TextField, usePress, useRowFocus } from '../../ui/index.ts';
 import { editedSlot } from './settings.ts';
 import { addSlot, deleteSlot, readSlots, renameSlot, selectSlot, slots, slotsState, wishedSlot } from './slots.ts';
 
@@ -8,6 +8,7 @@ import { addSlot, deleteSlot, readSlots, renameSlot, selectSlot, slots, slotsSta
 export function SlotList() {
   const list = slots.value;
   const state = slotsState.value;
+  const rows = useRowFocus<HTMLDivElement>();
   return (
     <section class="slots">
       <header class="slots-head">
@@ -18,9 +19,11 @@ export function SlotList() {
       {list?.slots.length === 0 && (
         <Empty icon="desktop" text="プロファイルがありません。下の「＋ プロファイルを追加」で作成してください。" />
       )}
-      {list?.slots.map((slot) => (
-        <Slot key={slot.slot} slot={slot} isOnly={list.slots.length === 1} />
-      ))}
+      <div ref={rows}>
+        {list?.slots.map((slot) => (
+          <Slot key={slot.slot} slot={slot} isOnly={list.slots.length === 1} />
+        ))}
+      </div>
       {list && list.slots.length < list.limit && <AddSlot onPress={addSlot} />}
     </section>
   );
@@ -52,6 +55,7 @@ interface SlotRowProps {
 }
 
 export function SlotRow({ name, isEdited, isComing = false, onSelect, onRename, onDelete }: SlotRowProps) {
+  const id = useId();
   const [isRenaming, setRenaming] = useState(false);
   const [typed, setTyped] = useState(name);
   const press = usePress(() => onSelect());
@@ -63,7 +67,7 @@ export function SlotRow({ name, isEdited, isComing = false, onSelect, onRename, 
     if (await onRename(text)) setRenaming(false);
   });
   return (
-    <div class="slot">
+    <fieldset class="slot" aria-labelledby={id}>
       {isRenaming ? (
         <TextField
           bare
@@ -86,7 +90,7 @@ export function SlotRow({ name, isEdited, isComing = false, onSelect, onRename, 
           onClick={press}
           onDblClick={startRename}
         >
-          <span class="list-row-name" title={name} data-no-i18n>
+          <span id={id} class="list-row-name" title={name} data-no-i18n>
             {name}
           </span>
           {isComing && <span class="ring" />}
@@ -94,7 +98,7 @@ export function SlotRow({ name, isEdited, isComing = false, onSelect, onRename, 
       )}
       {!isRenaming && <IconButton icon="edit" label="名前変更" onPress={startRename} />}
       {!isRenaming && onDelete && <IconButton danger icon="trash" label="削除" onPress={onDelete} />}
-    </div>
+    </fieldset>
   );
 }
 

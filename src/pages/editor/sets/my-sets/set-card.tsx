@@ -41,6 +41,7 @@ export function SetCard(props: SetCardProps) {
     <article
       class={`set-card ${look}`}
       aria-busy={isOpening}
+      aria-labelledby={setNameId(set)}
       onClick={(event) => {
         awaitSecondPress(event);
         onOpen();

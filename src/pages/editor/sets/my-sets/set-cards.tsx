@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import type { WebSet } from '../../../../rules/editor/sets.ts';
+import { useRowFocus } from '../../ui/index.ts';
 import { openingSetId, openSet } from './open-set.ts';
 import { SetCard } from './set-card.tsx';
 import { gameLine } from './set-facts.ts';
@@ -20,8 +21,9 @@ interface SetCardsProps {
 export function SetCards({ all, shown = all, gameOf = gameLine, picture }: SetCardsProps) {
   const [renamed, setRenamed] = useState<number | null>(null);
   const { connected, running } = setMarks.value;
+  const grid = useRowFocus<HTMLDivElement>();
   return (
-    <div class="set-grid">
+    <div ref={grid} class="set-grid">
       {all
         // Half a typed name isn't taken away, whatever comes before its set meanwhile.
         .filter((set) => shown.includes(set) || set.id === renamed)
