@@ -102,8 +102,9 @@ test('a ready-made part brings its device, and what the rule has not', () => {
   const named = { ...openRule(null), name: '鶴', steps: [rowOf(say)] };
   const added = { ...named, ...withPart({ ...named, ...withPart(named, part) }, part) };
   expect(added).toMatchObject({ name: '鶴', description: 'ぴかっ', image: 'lamp', device: 'switchbot' });
-  expect(switchbotBody(stepsIn(added.steps)).steps).toEqual([say, say].map((step) => ({ ...step, parameter: null })));
-  expect(stepsIn({ ...added, ...withDevice(added, 'minecraft') }.steps)).toEqual([say]);
+  const both = ['minecraft', 'switchbot', 'switchbot'].map((target) => ({ ...say, target }));
+  expect(stepsIn(added.steps)).toEqual(both);
+  expect(stepsIn({ ...added, ...withDevice(added, 'minecraft') }.steps)).toEqual(both);
 });
 
 const lamp = { type: 'command', target: 'switchbot', deviceId: 'E8A1', command: 'turnOn', parameter: null };
@@ -114,6 +115,18 @@ const mixed = { ...stored, device: 'mix', steps: [say, lamp, wait, zap] };
 test.each<[what: string, rule: Partial<Action> | null, change: (draft: Draft) => Draft, saved: object]>([
   ['a command', mixed, (draft) => ({ ...draft, steps: [...draft.steps, rowOf(say)] }), [...mixed.steps, say]],
   ['a part for a lamp', mixed, (draft) => added(draft, 'switchbot', lamp), [...mixed.steps, lamp]],
+  [
+    'a part for a lamp behind a command',
+    { steps: [say] },
+    (draft) => added(draft, 'switchbot', lamp),
+    [{ ...say, target: 'minecraft' }, lamp],
+  ],
+  [
+    'a part for Minecraft behind a lamp',
+    { device: 'switchbot', steps: [lamp] },
+    (draft) => added(draft, 'minecraft', say),
+    [lamp, say],
+  ],
   ['a part for several', { steps: [say] }, (draft) => added(draft, 'mix', say, zap), [say, say, zap]],
   [
     'a part for several behind a lamp',

@@ -27,22 +27,28 @@ function listFor(device: string): string {
   return device === 'mix' ? 'minecraft' : device;
 }
 
-export function withDevice({ device, steps, others }: Draft, chosen: string): Partial<Draft> {
+/** By hand. A save keeps only the list that is shown, so what is for several devices, or couldn't be seen, goes along. */
+export function withDevice(draft: Draft, chosen: string): Partial<Draft> {
+  const { device, steps, others } = draft;
   if (chosen === device) return {};
-  const theirs = others[chosen] ?? [];
-  if (formOf(device) && !isMixed(device, stepsIn(steps))) {
-    return { device: chosen, steps: theirs, others: { ...others, [device]: steps } };
-  }
-  // A save keeps only the list that is shown. What is for several devices, or couldn't be seen, goes along.
-  const taken = steps.map(({ key, step }) => ({ key, step: withTarget(device, step) }));
-  return { device: chosen, steps: [...theirs, ...taken], others: { ...others, [device]: [] } };
+  if (!formOf(device) || isMixed(device, stepsIn(steps))) return withStepsTaken(draft, chosen);
+  return { device: chosen, steps: others[chosen] ?? [], others: { ...others, [device]: steps } };
 }
 
-/** What a ready-made rule does comes behind the own steps, and the rest of it where this rule has nothing yet. */
+/** The steps that are shown join those of another device. */
+function withStepsTaken({ device, steps, others }: Draft, chosen: string): Partial<Draft> {
+  const taken = steps.map(({ key, step }) => ({ key, step: withTarget(device, step) }));
+  return { device: chosen, steps: [...(others[chosen] ?? []), ...taken], others: { ...others, [device]: [] } };
+}
+
+/**
+ * What a ready-made rule does comes behind the own steps, whatever runs those, and the rest of it where this rule has
+ * nothing yet.
+ */
 export function withPart(draft: Draft, part: ReadyPart): Partial<Draft> {
   const isForShown = part.device === 'mix' || isMixed(draft.device, stepsIn(draft.steps));
   const chosen = isForShown && formOf(draft.device) ? draft.device : listFor(part.device);
-  const { device, others, steps } = { ...draft, ...withDevice(draft, chosen) };
+  const { device, others, steps } = { ...draft, ...(chosen !== draft.device && withStepsTaken(draft, chosen)) };
   const added = stepsFrom(part).map((step) => rowOf(device === 'minecraft' ? step : withTarget('minecraft', step)));
   return {
     device,
