@@ -130,6 +130,7 @@ export type ActionSet = Readonly<{
   categoryIconUrl: string | null;
   /** Local date and time, "YYYY-MM-DD HH:MM:SS". */
   createdAt: string;
+  /** In the same form, but Japan's time where the member site wrote it last. Nothing tells which of the two it is. */
   updatedAt: string;
   isFavorite: 0 | 1;
   actions: readonly Action[];
