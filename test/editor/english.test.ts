@@ -145,7 +145,10 @@ const inEnglish = async (page: Page) => {
   await page.context().addCookies([url, site.url].map((place) => ({ name: 'qvr_lang', value: 'en', url: place })));
 };
 
-test('the program: each tab with its parts, its panels, menus and windows', async () => {
+// Some 150 screens: it is each one's own patience that tells what doesn't come.
+const WALK = { timeout: 600_000 };
+
+test('the program: each tab with its parts, its panels, menus and windows', WALK, async () => {
   const page = await studio.open('/', { before: inEnglish });
   const { see, open, press, openAndClose, chooseAndClose, openMenus, seeTabs, left } = walk(page);
   const tabs = page.locator('.frame-tabs button');
@@ -215,7 +218,7 @@ test('the program: each tab with its parts, its panels, menus and windows', asyn
   expect(left()).toEqual([]);
 });
 
-test("the member site's pages: the guest's editor, and the phone with an open set", async () => {
+test("the member site's pages: the guest's editor, and the phone with an open set", WALK, async () => {
   const { url } = studio.practice.site;
   const guestPage = await studio.open(url, { before: inEnglish });
   const guest = walk(guestPage);
