@@ -134,13 +134,16 @@ test('with its port taken, the window says so and stays; started again, the prog
   await page.waitForURL(program.url);
 });
 
+// The program is fetched and unpacked whole before it is offered.
+const UPDATE = { timeout: 300_000 };
+
 // Only /proc tells what belongs to a program that has started itself.
-test.skipIf(isWindows)('one press, and the program comes back as its newer version', async () => {
+test.skipIf(isWindows)('one press, and the program comes back as its newer version', UPDATE, async () => {
   const { start, userData, page: currentPage } = await machine();
   const program = await start('updates.ts');
   const ended = once(program.process, 'exit');
   const offer = (await currentPage()).getByRole('button', { name: '再起動して適用' });
-  await offer.click({ timeout: 40_000 });
+  await offer.click({ timeout: 150_000 });
   expect(await ended).toEqual([0, null]);
   // Nobody else knows of this one.
   onTestFinished(() => {

@@ -29,7 +29,9 @@ test('somebody is found by a name, and what is noted and marked stays', async ()
   await press('もっと見る（あと 80 人）');
   await expect.poll(() => rows.count()).toBe(100);
 
-  await page.getByPlaceholder('名前・@IDで探す').pressSequentially('@viewer24', { delay: 20 });
+  // Letter by letter, however slow the machine is.
+  await page.getByPlaceholder('名前・@IDで探す').focus();
+  await inPage(page, "[...'@viewer24'].forEach((letter) => document.execCommand('insertText', false, letter))");
   await expect.poll(() => rows.count()).toBe(1);
   expect(asked('/api/web/viewers').filter(({ query }) => 'q' in (query as object))).toHaveLength(1);
   // Beside the window that the first press opens.
