@@ -1,12 +1,15 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { basename, join, win32 } from 'node:path';
 import { readJson } from '../../../common/read-json.ts';
+import { replaceFile } from '../../../common/write-file.ts';
 import type { PortHolder } from '../../../rules/devices/game-server.ts';
+import { textOf } from '../../../rules/text.ts';
 import { numberOr } from '../../../rules/values.ts';
 import type { Services } from '../../services.ts';
 import type { TellLine } from '../folder/index.ts';
 import { STOP_TIMEOUT_MS } from './game-process.ts';
+import { isMigrating, MIGRATION_TIMEOUT_MS, WORLD_MIGRATION_PHASE } from './migration.ts';
 import { _describeForeignHolder, _portHolderForUser, isSamePath, type User } from './port-holder.ts';
 import { endsWithin, type ProcessSystem } from './system.ts';
 
@@ -15,10 +18,13 @@ import { endsWithin, type ProcessSystem } from './system.ts';
  * when three things prove that it is that very server; anything else on the streamer's machine is left alone.
  */
 export interface Leftovers {
-  /** Remembers the server that runs now, in case this program doesn't see its end. */
+  /**
+   * Remembers a server in case this program doesn't see its end: when it is about to start, and again with its process.
+   * So the next program finds it whenever this one dies.
+   */
   _writePidFile(info: RunningServer): void;
   _clearPidFile(): void;
-  /** For one that has found its port taken: who was remembered before it may be who keeps the port. */
+  /** For one whose start has failed: who was remembered before it may still have its world or its port. */
   _restorePidFile(): void;
   /**
    * Nothing may be changed under a game: ends one that was left in this folder, and fails when it can't. Another folder's
@@ -30,7 +36,8 @@ export interface Leftovers {
 }
 
 export interface RunningServer {
-  pid: number;
+  /** Missing while it is about to start. */
+  pid?: number;
   javaPath: string;
   serverDir: string;
   port: number;
@@ -45,12 +52,17 @@ export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, sys
   let earlierRecord: object = {};
 
   function _readPidFile() {
-    const { pid, port, serverDir } = readJson(MC_PID_FILE);
-    return { pid: numberOr(pid, null), port: numberOr(port, DEFAULT_SERVER_PORT), serverDir };
+    const { pid, port, serverDir, starter } = readJson(MC_PID_FILE);
+    return {
+      pid: numberOr(pid, null),
+      port: numberOr(port, DEFAULT_SERVER_PORT),
+      serverDir: textOf(serverDir ?? ''),
+      starter: numberOr(starter, null),
+    };
   }
 
   function writeRecord(record: object) {
-    ignoreFailure(() => writeFileSync(MC_PID_FILE, JSON.stringify(record, null, 2)));
+    ignoreFailure(() => replaceFile(MC_PID_FILE, JSON.stringify(record, null, 2)));
   }
 
   function _clearPidFile() {
@@ -58,20 +70,25 @@ export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, sys
   }
 
   /** Its input has gone with the program that started it, but its console listens, if only once it is ready. */
-  async function endsByConsole(pid: number, signal: AbortSignal): Promise<boolean> {
+  async function endsByConsole(pid: number, serverDir: string, log: TellLine, signal: AbortSignal): Promise<boolean> {
+    const start = Date.now();
     let isTold = false;
-    for (const start = Date.now(); Date.now() - start < STOP_TIMEOUT_MS; ) {
+    for (let canHearSince = start; Date.now() - canHearSince < STOP_TIMEOUT_MS; ) {
       if (!isTold) isTold = (await services.rcon.readRconLines(['stop'])).ok;
       if (await endsWithin(pid, 1_000)) return true;
       signal.throwIfAborted();
+      if (isTold || Date.now() - start > MIGRATION_TIMEOUT_MS || !(await isMigrating(serverDir))) continue;
+      if (canHearSince === start) log(WORLD_MIGRATION_PHASE);
+      canHearSince = Date.now();
     }
     return false;
   }
 
   /** False when it lives on. `next`: what the streamer reads after its end. */
   async function endLeftover(javaExe: string, log: TellLine, signal: AbortSignal, next = ''): Promise<boolean> {
-    const { pid, port } = _readPidFile();
-    if (pid === null) return true;
+    const { pid: recordedPid, port, serverDir, starter } = _readPidFile();
+    const pid = recordedPid ?? (starter && (await system.startedGame(starter, serverDir)));
+    if (!pid) return true;
     const fingerprint = await system.fingerprint(pid);
     // A slow machine takes long to answer. A start that was given up would end the server that runs in its place.
     signal.throwIfAborted();
@@ -81,7 +98,9 @@ export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, sys
     const isOwn = isSamePath(java, javaExe) && /server\.jar/i.test(commandLine);
     if (!isOwn) return true;
     log(`⚠️ ポート${port}に前回のMinecraftサーバー(PID:${pid})が残っているため、自動で停止します`);
-    const hasEnded = !system.killSaves && (await endsByConsole(pid, signal));
+    // While it brings its world into a new form, no system lets it save.
+    const mustHear = !system.killSaves || (await isMigrating(serverDir));
+    const hasEnded = mustHear && (await endsByConsole(pid, serverDir, log, signal));
     if (!hasEnded && !(await system.killTree(pid))) {
       log(`⚠️ 残存サーバー(PID:${pid})を停止できませんでした（権限拒否の可能性）`);
       return false;
@@ -113,8 +132,8 @@ export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, sys
 
   return {
     _writePidFile(info) {
-      earlierRecord = readJson(MC_PID_FILE);
-      writeRecord({ ...info, startedAt: new Date().toISOString() });
+      if (!info.pid) earlierRecord = readJson(MC_PID_FILE);
+      writeRecord({ ...info, starter: process.pid, startedAt: new Date().toISOString() });
     },
     _clearPidFile,
     _restorePidFile: () => writeRecord(earlierRecord),

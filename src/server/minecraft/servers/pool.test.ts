@@ -1,3 +1,4 @@
+import { ChildProcess } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:net';
 import { basename, delimiter, dirname, join } from 'node:path';
@@ -56,8 +57,9 @@ function createPool(system = processSystem, java = practiceJava()): McServerPool
       rcon: {
         async readRconLines([command = '']: string[]) {
           asked.push(command);
-          if (command === 'stop') await (await openRconConnection(host, 'secret')).run(command);
-          return { ok: true, lines: [{ failed: false }] };
+          const line = command === 'stop' ? await openRconConnection(host, 'secret').catch(() => null) : undefined;
+          await line?.run(command);
+          return { ok: line !== null, lines: [{ failed: false }] };
         },
       },
       serverFolders: {
@@ -364,6 +366,7 @@ test.each([
   ['start', '', 1],
   ['start', 'ignore-stop', 0],
   ['second try', '', 1],
+  ['second press', '', 1],
   ['end', '', 1],
 ])('a server that outlived the program saves at the next one’s %s, unless it doesn’t obey (%s)', async (...way) => {
   const [moment, words, saves] = way;
@@ -375,9 +378,16 @@ test.each([
   news = [];
   const fingerprint = vi.fn<typeof processSystem.fingerprint>(abruptSystem.fingerprint);
   // A busy machine may not tell in time who the process is.
-  if (moment === 'second try') fingerprint.mockResolvedValueOnce(null);
+  if (moment.startsWith('second')) fingerprint.mockResolvedValueOnce(null);
   const next = createPool({ ...abruptSystem, fingerprint }, '');
   next.getManager(1);
+  if (moment === 'second press') {
+    // A game that finds its world in use ends before it asks for the port.
+    writeFileSync(join(folder, 'practice.txt'), 'crash');
+    await next.startExclusive(1);
+    await says('1! サーバーの起動に失敗しました');
+    writeFileSync(join(folder, 'practice.txt'), '');
+  }
   const done = moment === 'end' ? next.stopAllAndWait() : next.startExclusive(1);
   await vi.waitFor(() => expect(asked).toEqual(['stop']), 10_000);
   if (saves === 0) vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 20_000 });
@@ -386,6 +396,53 @@ test.each([
   if (moment !== 'end') await says('1 running');
   expect(readWorld(join(folder, 'world'))?.saves).toBe(saves);
 });
+
+test.each([false, true])('a world that a lost game brings into a new form gets the time for it', async (killSaves) => {
+  vi.stubEnv('PATH', dirname(practiceJava()) + delimiter + process.env.PATH);
+  const system = { ...abruptSystem, killSaves };
+  const folder = makeServer(1, 'old-world slow', 'enable-rcon=true\nrcon.password=secret');
+  await createPool(system, '').startExclusive(1);
+  await says('Migrating the world');
+
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  news = [];
+  await createPool(system, '').startExclusive(1);
+  await says('残っているため、自動で停止します');
+  vi.advanceTimersByTime(150_000);
+  await says('ワールドを新しい形に直しています…');
+  writeFileSync(join(folder, 'practice.txt'), '');
+  await says('✅ 残っていたサーバー');
+  expect(readWorld(join(folder, 'world'))?.saves).toBe(1);
+  await says('メモリ割り当て');
+  expect(failures()).toEqual([]);
+});
+
+// On Windows `practiceJava` lets nobody ask for processes.
+test.skipIf(isWindows)(
+  'a program that is killed the moment its game has started leaves one that is known',
+  async () => {
+    const record = join(userData, 'mc-server.pid.json');
+    const starter = ChildProcess.prototype as unknown as { spawn(start: object): number };
+    const { spawn } = starter;
+    let left = '';
+    const start = vi.spyOn(starter, 'spawn').mockImplementationOnce(function (this: unknown, options) {
+      const code = spawn.call(this, options);
+      if (existsSync(record)) left = readFileSync(record, 'utf8');
+      return code;
+    });
+    onTestFinished(() => start.mockRestore());
+    const system = procSystem(host);
+    makeServer(1);
+    await createPool(system).startExclusive(1);
+    await says('1 running');
+    writeFileSync(record, left);
+
+    news = [];
+    await createPool(system).startExclusive(1);
+    await says('1 running');
+    expect(news.join()).toContain('✅ 残っていたサーバー');
+  },
+);
 
 test('while files are exchanged, nothing else happens to the server', async () => {
   const pool = createPool();

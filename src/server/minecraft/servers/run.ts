@@ -6,6 +6,7 @@ import { enabledNameFromLine } from '../folder/own-plugins.ts';
 import { type GameProcess, launchGame, STOP_TIMEOUT_MS } from './game-process.ts';
 import { neededJava } from './java.ts';
 import { _readServerPort, type Leftovers } from './leftovers.ts';
+import { MIGRATION_TIMEOUT_MS, READY, WORLD_MIGRATION, WORLD_MIGRATION_PHASE } from './migration.ts';
 import { ensureWorld } from './server-files.ts';
 import type { ProcessSystem } from './system.ts';
 
@@ -55,12 +56,9 @@ export interface PluginNotes {
 }
 
 const START_TIMEOUT_MS = 90_000;
-const MIGRATION_TIMEOUT_MS = 180_000;
 const DEFAULT_MEMORY_MB = 4096;
 
 const START_TIMED_OUT = '⚠️ サーバー起動がタイムアウトしました。もう一度お試しください';
-const WORLD_MIGRATION_PHASE = 'ワールドを新しい形に直しています…（初回だけ・数分かかることがあります）';
-const WORLD_MIGRATION = /\[(?:WorldFolder|VanillaWorld)Migration\]/;
 const BIND_FAILURE =
   /FAILED TO BIND TO PORT|Address already in use|java\.net\.BindException|Perhaps a server is already running/i;
 
@@ -131,6 +129,8 @@ export function createRun(
     const { mcVersion, usernames } = order;
     await services.serverFolders.prepare(serverDir, { mcVersion, spec, usernames, log });
     signal.throwIfAborted();
+    // A game that was left from earlier has its own limits, and may need more time than this start.
+    clearTimeout(watchdog);
     const holder = await leftovers._portBusyHolder(serverDir, javaExe, log, signal);
     signal.throwIfAborted();
     if (holder) refuse(holder);
@@ -146,19 +146,21 @@ export function createRun(
   }
 
   function launch(memoryMb: number) {
-    // One that was left from earlier may have taken long to save.
     _armStartWatchdog(START_TIMEOUT_MS);
     log(`メモリ割り当て: ${memoryMb}MB`);
+    const record = { javaPath: javaExe, serverDir, port: _readServerPort(serverDir) };
+    leftovers._writePidFile(record);
     game = launchGame({ javaExe, serverDir, memoryMb, onLine, onExit, onFailure }, system);
     const { pid } = game;
-    if (pid) leftovers._writePidFile({ pid, javaPath: javaExe, serverDir, port: _readServerPort(serverDir) });
+    if (pid) leftovers._writePidFile({ ...record, pid });
+    else leftovers._restorePidFile();
   }
 
   function onLine(line: string) {
     log(line);
     const plugin = enabledNameFromLine(line);
     if (plugin) plugins.enabled.add(plugin);
-    const isReady = line.includes('Done (');
+    const isReady = line.includes(READY);
     if (isReady) plugins.doneSeen = true;
     // A running server may miss its console's port and play on: no reason to restart it.
     if (status !== 'starting') return;
@@ -181,7 +183,7 @@ export function createRun(
     const hasFailed = status === 'starting' && !endAsked;
     const isPortTaken = hasFailed && bindErrorDetected;
     const news = `サーバーが終了しました (code: ${code ?? 'unknown'})`;
-    if (isPortTaken) leftovers._restorePidFile();
+    if (hasFailed) leftovers._restorePidFile();
     else leftovers._clearPidFile();
     end();
     log(news);

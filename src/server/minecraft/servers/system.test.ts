@@ -17,6 +17,7 @@ afterEach(async () => {
 const POWERSHELL = String.raw`
 const ANSWERS = {
   '-LocalPort 25565 ': '4242\r\n',
+  "ParentProcessId=41'": '4242\r\n',
   "ProcessId=4242'": '\ufeffEXE=C:\\花子\\java.exe\r\nCMD="java" -jar server.jar\r\nNAME=java.exe\r\n',
   "ProcessId=4'": 'EXE=\r\nCMD=\r\nNAME=System\r\n',
 };
@@ -45,6 +46,8 @@ test('what Windows answers is understood, and no answer means that nobody knows'
   });
   expect(await processSystem.fingerprint(4)).toEqual({ executablePath: '', commandLine: '', name: 'System' });
   expect(await processSystem.fingerprint(5)).toBeNull();
+  expect(await processSystem.startedGame(41, 'C:\\花子')).toBe(4242);
+  expect(await processSystem.startedGame(42, 'C:\\花子')).toBeNull();
   expect(await processSystem.killTree(4242)).toBe(true);
   expect(await processSystem.killTree(5)).toBe(false);
 
@@ -53,15 +56,19 @@ test('what Windows answers is understood, and no answer means that nobody knows'
   expect(await processSystem.killTree(4242)).toBe(false);
 });
 
-test.skipIf(process.platform === 'win32')('elsewhere a process is known by how it was called', async () => {
+test.skipIf(process.platform === 'win32')('elsewhere a process is known by how it was called, and where', async () => {
   const { processSystem } = await import('./system.ts');
   const script = 'setInterval(() => {}, 1000); console.log()';
-  const game = spawn(process.execPath, ['-e', script, '--', '-jar', 'server.jar'], { argv0: '/opt/my java/bin/java' });
+  const cwd = testFolder();
+  const options = { argv0: '/opt/my java/bin/java', cwd };
+  const game = spawn(process.execPath, ['-e', script, '--', '-jar', 'server.jar'], options);
   await once(game.stdout, 'data');
   expect(await processSystem.fingerprint(game.pid ?? 0)).toMatchObject({
     executablePath: '/opt/my java/bin/java',
     commandLine: expect.stringMatching(/ -jar server\.jar$/),
   });
+  expect(await processSystem.startedGame(process.pid, cwd)).toBe(game.pid);
+  expect(await processSystem.startedGame(process.pid, testFolder())).toBeNull();
   expect(await processSystem.killTree(game.pid ?? 0)).toBe(true);
   expect(await processSystem.fingerprint(game.pid ?? 0)).toBeNull();
 });

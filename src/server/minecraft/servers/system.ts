@@ -1,4 +1,5 @@
 import { execFile, spawn } from 'node:child_process';
+import { readdir, readFile, readlink, realpath } from 'node:fs/promises';
 import { sleep } from '../../lib/sleep.ts';
 
 /**
@@ -10,6 +11,8 @@ export interface ProcessSystem {
   portOwner(port: number): Promise<number | null>;
   /** Null when there is no such process or the system won't tell. */
   fingerprint(pid: number): Promise<ProcessFingerprint | null>;
+  /** The game that a program has started in a folder, also when that program is gone. Null when nobody knows of one. */
+  startedGame(starter: number, folder: string): Promise<number | null>;
   /**
    * Ends a process with all that it has started; false when the system refuses. The order is out before this returns,
    * so it also serves in the last moment before the exit.
@@ -34,8 +37,7 @@ const windows: ProcessSystem = {
 
   async portOwner(port) {
     const query = `Get-NetTCPConnection -LocalPort ${port} -State Listen -ErrorAction SilentlyContinue`;
-    const owner = Number(await askPowerShell(`(${query} | Select-Object -First 1).OwningProcess`));
-    return owner > 0 ? owner : null;
+    return pidIn(await askPowerShell(`(${query} | Select-Object -First 1).OwningProcess`));
   },
 
   async fingerprint(pid) {
@@ -48,6 +50,13 @@ const windows: ProcessSystem = {
     const field = (name: string) => new RegExp(`^${name}=(.*)$`, 'm').exec(answer)?.[1]?.trim() ?? '';
     const found = { executablePath: field('EXE'), commandLine: field('CMD'), name: field('NAME') };
     return found.executablePath || found.commandLine || found.name ? found : null;
+  },
+
+  // Nobody tells in which folder a process runs, but each keeps the number of the one that started it.
+  async startedGame(starter) {
+    const query = `Get-CimInstance Win32_Process -Filter 'ParentProcessId=${starter}' -ErrorAction SilentlyContinue`;
+    const games = `${query} | Where-Object CommandLine -Like '*server.jar*'`;
+    return pidIn(await askPowerShell(`(${games} | Select-Object -First 1).ProcessId`));
   },
 
   killTree(pid) {
@@ -64,6 +73,11 @@ const windows: ProcessSystem = {
     }).catch(() => false);
   },
 };
+
+function pidIn(answer: string): number | null {
+  const pid = Number(answer);
+  return pid > 0 ? pid : null;
+}
 
 function askPowerShell(script: string): Promise<string> {
   return ask('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script]);
@@ -90,6 +104,18 @@ const elsewhere: ProcessSystem = {
     const commandLine = await ask('ps', ['-ww', '-o', 'args=', '-p', String(pid)]);
     // It begins with the program as it was called.
     return commandLine ? { executablePath: commandLine.replace(/ -.*/s, ''), commandLine, name: '' } : null;
+  },
+
+  // A process whose starter has gone is given to another one, but it stays in its folder.
+  async startedGame(_starter, folder) {
+    const place = await realpath(folder).catch(() => null);
+    for (const pid of await readdir('/proc').catch(() => [])) {
+      const isThere = (await readlink(`/proc/${pid}/cwd`).catch(() => '')) === place;
+      if (isThere && (await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')).includes('server.jar')) {
+        return Number(pid);
+      }
+    }
+    return null;
   },
 
   async killTree(pid) {
