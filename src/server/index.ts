@@ -37,7 +37,7 @@ import { createStepRunners } from './live/steps.ts';
 import { createTestEvents } from './live/test-events.ts';
 import { createViewerRelay } from './live/viewer-relay.ts';
 import { createViewers } from './live/viewers.ts';
-import { createLocalAccount, LOCAL_USER_LOGIN } from './local-account.ts';
+import { createLocalAccount } from './local-account.ts';
 import { createEditorLog, mountEditorLog } from './log/editor-log.ts';
 import { createEmitters } from './log/emitters.ts';
 import { createHealth, HEALTH_SUMMARY_MS } from './log/health.ts';
@@ -211,8 +211,6 @@ console.log(`http://localhost:${HTTP_PORT}`);
 services.log.log('health', `起動 HTTP:${HTTP_PORT} RCON:${RCON_HOST}:25575`);
 setInterval(() => services.health.emitHealthSummary(), HEALTH_SUMMARY_MS);
 setInterval(() => services.overlayPush.schedulePush(), OVERLAY_RECHECK_MS);
-// A crash in the middle of a live must not make the rest of it a new one.
-setInterval(() => services.connections.primaryOf(LOCAL_USER_LOGIN) && services.live.noteConnected(), 60_000);
 services.connectionManager.restoreAppConnections();
 services.shell.send(READY);
 // `fetch` reads answers with a small WebAssembly program. From the second answer on, optimising it would take 12 MB for

@@ -33,10 +33,11 @@ export interface LiveState {
   /** Room of the last TikTok live: another one is a new live. */
   getLastRoomId(): string | null;
   setLastRoomId(roomId: string | null): void;
-  /** Until when a broadcast was connected, as far as the last minute. Null when nobody knows. */
+  /** Until when a broadcast was connected for sure. It lags some minutes behind. Null when nobody knows. */
   getLastConnectedAt(): number | null;
-  /** One is connected, or was until now. */
   noteConnected(): void;
+  /** A platform has sent something on an open line. */
+  noteHeard(): void;
   /** Listens for how many are watching. */
   wireViewerCount(tiktokLive: Pick<EventEmitter, 'on'>): void;
   /** Null when nobody has told for a while. */
@@ -56,11 +57,13 @@ export interface CoinAddition {
 }
 
 const VIEWERS_FRESH_MS = 60_000;
+const HEARD_EVERY_MS = 60_000;
 
 export function createLiveState(services: Pick<Services, 'connections' | 'db' | 'log'>): LiveState {
   let startedAt = numberOr(stored('tiktok_started_at'), null);
   let lastRoomId = stored('last_room_id');
   let lastConnectedAt = numberOr(stored('last_connected_at'), null);
+  let heardAt = 0;
   let viewersNow = { n: 0, at: 0 };
 
   function stored(key: string): string | null {
@@ -74,6 +77,11 @@ export function createLiveState(services: Pick<Services, 'connections' | 'db' | 
   /** When it can't be written, the value still holds until the server ends. */
   function store(key: string, value: unknown) {
     guard(services.log, 'live', () => services.db.setSetting(key, value));
+  }
+
+  function setLastConnectedAt(at: number) {
+    lastConnectedAt = at;
+    store('last_connected_at', at);
   }
 
   const state: LiveState = {
@@ -107,8 +115,16 @@ export function createLiveState(services: Pick<Services, 'connections' | 'db' | 
     },
     getLastConnectedAt: () => lastConnectedAt,
     noteConnected() {
-      lastConnectedAt = Date.now();
-      store('last_connected_at', lastConnectedAt);
+      heardAt = Date.now();
+      setLastConnectedAt(heardAt);
+    },
+    noteHeard() {
+      const now = Date.now();
+      if (Math.abs(now - heardAt) < HEARD_EVERY_MS) return;
+      // What a computer reads as it wakes up can have come before it slept, on a line that is dead by now. So this proves
+      // only that the line still stood after the time before.
+      setLastConnectedAt(heardAt);
+      heardAt = now;
     },
     wireViewerCount(tiktokLive) {
       tiktokLive.on('roomUser', (event: unknown) => {

@@ -5,6 +5,7 @@ import type { EventEmitter } from 'node:events';
  *
  * It emits, each with one value:
  * - "chat", "like", "follow", "gift", "subscribe", "share", "member": the platform's own record, for `v3ToFlat`;
+ * - "heard" when the platform has sent anything at all, "reopened" when a lost line is open again without a new connect;
  * - "disconnected" when the line has closed, "streamEnd" when the broadcast is over, which "disconnected" may follow;
  * - "error": what went wrong while the connection goes on.
  */

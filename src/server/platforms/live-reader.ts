@@ -62,6 +62,10 @@ export interface SubscribeEvent {
 export interface ReaderCallbacks {
   /** The reader goes on whatever it throws. */
   onEvent(event: LiveEvent): void;
+  /** The platform has sent something, if only that there is nothing new. */
+  onHeard(): void;
+  /** A lost line is open again. */
+  onReopened(): void;
   /** The broadcast is over; the reader has stopped for good. */
   onStreamEnd(): void;
   /** The line has ended, and the reader won't open another. */

@@ -40,6 +40,8 @@ export function connectionOver(
 
   const reader = createReader({
     onEvent: (event) => connection.pass(event),
+    onHeard: () => emit('heard', {}),
+    onReopened: () => emit('reopened', {}),
     onStreamEnd: () => end('streamEnd'),
     onDisconnected: () => end('disconnected'),
     onError: (error) => emit('error', error),

@@ -41,7 +41,7 @@ async function connect(pusherKey = '') {
   open.push(connection);
   await connection.connect();
   const events: [string, FlatEvent][] = [];
-  for (const name of ['chat', 'like', 'follow', 'gift', 'subscribe', 'disconnected']) {
+  for (const name of ['chat', 'like', 'follow', 'gift', 'subscribe', 'reopened', 'disconnected']) {
     connection.on(name, (event) => events.push([name, v3ToFlat(event, 'kick')]));
   }
   return { connection, events, told };
@@ -173,7 +173,9 @@ test('a dropped line comes back by itself and counts nothing twice', async () =>
     vi.advanceTimersByTime(RECONNECT_MS);
   }
   await listening();
-  expect(events.map(([name, { comment }]) => comment || name)).toEqual(['gift', '1', '2', '3']);
+  await expect
+    .poll(() => events.map(([name, { comment }]) => comment || name))
+    .toEqual(['gift', '1', 'reopened', '2', 'reopened', '3', 'reopened']);
   expect(kick.keyQuestions).toBe(1);
 
   kick.drop();
@@ -232,12 +234,16 @@ test('who can’t be heard isn’t connected', async () => {
 });
 
 test('a silent line is asked whether it is still there, and given up when nobody answers', async () => {
-  const { events, told } = await connect();
+  const { connection, events, told } = await connect();
+  const heard = vi.fn();
+  connection.on('heard', heard);
   await listening();
   const pings = () => kick.heard.filter(({ event }) => event === 'pusher:ping').length;
   for (let asked = 1; asked <= 4; asked++) {
+    heard.mockClear();
     vi.advanceTimersByTime(45_000);
     await expect.poll(pings).toBe(asked);
+    await expect.poll(() => heard).toHaveBeenCalled();
     // What comes behind the answer.
     kick.send(say(mika, 'still here'));
     await expect.poll(() => events.length).toBe(asked);

@@ -97,6 +97,7 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
         // Thrown on, it would leave the line open and deaf.
         onLog(`[kick] 受け手で例外: ${errorText(error)}`);
       }
+      callbacks.onHeard();
     });
     socket.on('error', (error) => {
       // One that is closed while it opens says so here.
@@ -139,6 +140,7 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
     ];
     for (const channel of channels) send('pusher:subscribe', { auth: '', channel });
     listening.resolve();
+    if (away) callbacks.onReopened();
     clearTimeout(away);
     away = undefined;
     onLog(`[kick] 繋がりました (${slug} / コメント部屋=${chatroomId} チャンネル部屋=${channelId})`, true);

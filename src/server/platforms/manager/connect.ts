@@ -204,8 +204,12 @@ export function createConnect(
       connection.on(kind, () => connectionEnded(connection, request, target, kind));
     }
     const entry = { tiktokLive: connection, setId, platform, ...(once && { once }) };
+    connection.on('heard', live.noteHeard);
+    connection.on('reopened', () => beginLive(undefined, username));
     wireViewerEvents(connection, username, entry);
 
+    // After a night's sleep an extra can be back before its primary is known to be gone.
+    beginLive(isExtra ? undefined : connection.roomId, username);
     if (isExtra) {
       connections.addExtra(username, entry);
       reconnect.markExtraReconnectStable(username, platform);
@@ -214,7 +218,6 @@ export function createConnect(
       // Without a primary no rule would run: it has ended while this one was being connected, or must wait.
       if (!connections.primaryOf(username)) promoteExtra(username, reconnect.retryAsExtra(username));
     } else {
-      beginLive(connection.roomId, username);
       connections.connections.set(username, entry);
       rankings.clearWebTestRank();
       reconnect.markAppReconnectStable(username, platform);
@@ -240,6 +243,7 @@ export function createConnect(
       });
     }
     if (live.getStartedAt() === null) live.setStartedAt(Date.now());
+    live.noteConnected();
   }
 
   /** What only TikTok has. The list of gifts comes last, for it can take long. */

@@ -38,10 +38,7 @@ export interface Endings {
  * A connection leaves the registry before it is closed. Its own "disconnected" then finds it gone and changes nothing.
  */
 export function createDisconnect(
-  services: Pick<
-    Services,
-    'connections' | 'db' | 'emitters' | 'health' | 'live' | 'log' | 'overlayPush' | 'relay' | 'ttsApp'
-  >,
+  services: Pick<Services, 'connections' | 'db' | 'emitters' | 'health' | 'log' | 'overlayPush' | 'relay' | 'ttsApp'>,
   { active, connectingUsers, emitStatus, reconnect }: Shared,
 ): Disconnect & Endings {
   const isOwner = (streamerId: number, username: string) =>

@@ -23,9 +23,8 @@ export function createLiveStatus(services: Pick<Services, 'connections' | 'db' |
     });
 }
 
-/** For the member site, the voice, and the next connect, which asks how long ago this was. */
-export function showWhetherLive(services: Pick<Services, 'live' | 'log' | 'relay' | 'ttsApp'>, isLive: boolean): void {
-  services.live.noteConnected();
+/** For the member site and the voice. */
+export function showWhetherLive(services: Pick<Services, 'log' | 'relay' | 'ttsApp'>, isLive: boolean): void {
   guard(services.log, 'overlay-relay', () => services.relay.setBroadcasting(isLive));
   guard(services.log, 'tts', () => services.ttsApp.setLive(isLive));
 }

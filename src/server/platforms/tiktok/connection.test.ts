@@ -87,6 +87,8 @@ test('what a new line hears again counts once', async () => {
 
 test('viewers and what they do arrive under the names that the rest of the program knows', async () => {
   const { connection, events, errors } = await connect();
+  const heard = vi.fn();
+  connection.on('heard', heard);
   const damaged = { ...say(mika, ''), bytes: Buffer.from([10, 200, 1]) };
   tiktok.send(like(mika, 15), follow(mika), damaged, share(mika), subscribe(mika));
   tiktok.send(give({ from: mika, gift: { id: 5509, name: 'Sunglasses', coins: 199 }, count: 2 }));
@@ -100,6 +102,7 @@ test('viewers and what they do arrive under the names that the rest of the progr
   ]);
   expect(errors).toEqual([new RangeError('premature EOF')]);
   await expect.poll(() => tiktok.heard).toBeGreaterThan(1);
+  expect(heard).toHaveBeenCalled();
 
   await connection.fetchAvailableGifts();
   tiktok.send(message('WebcastGiftMessage', { giftId: '5655', repeatCount: 1, repeatEnd: 1 }));

@@ -24,6 +24,7 @@ export function connectionTo(tiktokId: string, isNew: (id: string) => boolean): 
   function read(frame: Buffer, answer: (bytes: Uint8Array) => void) {
     // A line closes in its own time. What still comes must not count as heard, for the next line may repeat it.
     if (isGivenUp) return;
+    events.emit('heard');
     try {
       const { payload, payloadEncoding, logId } = WebcastPushFrame.decode(frame);
       if (payloadEncoding !== 'pb') return;

@@ -83,8 +83,11 @@ test('what viewers do arrives under the names that the rest of the program knows
 });
 
 test('a line counts once, however it is cut on the way', async () => {
-  const { events } = await connect();
+  const { connection, events } = await connect();
   await reading();
+  // In a quiet channel nothing else comes.
+  twitch.sendText(Buffer.from('PING :x\r\n'));
+  await new Promise((resolve) => connection.on('heard', resolve));
   const bytes = Buffer.from(
     `\r\nPING :x\r\n${cheer(mika, 5, '草')}\r\n\r\nNONSENSE\r\n@;=;:\r\n${say(mika, '終')}\r\n`,
   );
@@ -145,7 +148,7 @@ test('names of channels are tidied, and one that fails to hear costs the others 
   const onEvent = vi.fn().mockImplementationOnce(() => {
     throw new Error('full');
   });
-  const callbacks = { onJoin: vi.fn(), onEvent, onError: vi.fn(), onClose: vi.fn(), log };
+  const callbacks = { onJoin: vi.fn(), onEvent, onHeard: vi.fn(), onError: vi.fn(), onClose: vi.fn(), log };
   const reader = connectReader([' #Foo', '@practice ', '##a', '', 'x\r\nQUIT'], callbacks);
   await reading();
   await expect.poll(() => twitch.heard.length).toBe(6);

@@ -10,7 +10,7 @@ const SILENT = 'Twitch から応答がありません。チャンネル名と通
 
 /** `channel`: its login name. Whether it is live chat doesn't tell. Into one that doesn't exist nobody is let. */
 export function createTwitchConnection(channel: string, { onLog }: { onLog(line: string): void }): LiveConnection {
-  return connectionOver('twitch-adapter', ({ onEvent, onDisconnected }) => {
+  return connectionOver('twitch-adapter', ({ onEvent, onHeard, onDisconnected }) => {
     let reader: TwitchReader | undefined;
     const joined = Promise.withResolvers<void>();
 
@@ -30,6 +30,7 @@ export function createTwitchConnection(channel: string, { onLog }: { onLog(line:
             log: onLog,
             onJoin: joined.resolve,
             onEvent,
+            onHeard,
             onError: (error) => lost(error.message === ANON_REJECTED ? REJECTED : errorText(error), error),
             onClose: () => lost(SILENT),
           });

@@ -7,6 +7,7 @@ export interface TwitchCallbacks {
   /** The server has let us into a channel. Events begin one turn of the event loop later. */
   onJoin(): void;
   onEvent(event: LiveEvent): void;
+  onHeard(): void;
   onError(error: Error): void;
   /** The line has closed, with or without an error before. The reader doesn't open another. */
   onClose(): void;
@@ -37,7 +38,7 @@ export const ANON_REJECTED = 'TWITCH_ANON_REJECTED';
  */
 export function connect(
   channels: string | readonly string[],
-  { onJoin, onEvent, onError, onClose, log }: TwitchCallbacks,
+  { onJoin, onEvent, onHeard, onError, onClose, log }: TwitchCallbacks,
 ): TwitchReader {
   const names = [channels]
     .flat()
@@ -99,6 +100,7 @@ export function connect(
     log(`[twitch] 匿名で接続: ${names.join(', ')}`);
   });
   socket.on('data', (text: string) => {
+    onHeard();
     const lines = (unfinished + text).split('\r\n');
     unfinished = lines.pop() ?? '';
     readAll(lines);

@@ -13,7 +13,14 @@ let youtube: PracticeYoutube;
 let pauses: number[];
 let reader: ReaderHandle;
 let events: LiveEvent[];
-const callbacks = { onEvent: vi.fn(), onStreamEnd: vi.fn(), onDisconnected: vi.fn(), onError: vi.fn() };
+const callbacks = {
+  onEvent: vi.fn(),
+  onHeard: vi.fn(),
+  onReopened: vi.fn(),
+  onStreamEnd: vi.fn(),
+  onDisconnected: vi.fn(),
+  onError: vi.fn(),
+};
 const gifts = { resolveJewels: () => null, imageOf: () => '', learn: vi.fn() };
 const catalog = gifts as unknown as YouTubeGiftCatalog;
 const onUnknownGift = vi.fn();
@@ -60,8 +67,10 @@ test('what was said before the connect stays unheard, and everything after it co
   youtube.faults.push('cut');
   await reader.connect();
   expect(reader.getVideoId()).toBe(youtube.videoId);
+  expect(callbacks.onHeard).not.toHaveBeenCalled();
   // The first answer that arrives is the one that is dropped.
   await readingsPass();
+  expect(callbacks.onHeard).toHaveBeenCalled();
 
   for (let round = 1; round <= 5; round++) {
     youtube.send(superChat(MIKA, `$${round}.00`), say(MIKA, `round ${round}`));

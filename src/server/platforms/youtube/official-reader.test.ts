@@ -38,6 +38,8 @@ let pauses: number[];
 let events: LiveEvent[];
 const callbacks = {
   onEvent: (event: LiveEvent) => events.push(event),
+  onHeard: vi.fn(),
+  onReopened: vi.fn(),
   onStreamEnd: vi.fn(),
   onDisconnected: vi.fn(),
   onError: vi.fn(),

@@ -53,6 +53,7 @@ export function pollChat(source: ChatSource, callbacks: ReaderCallbacks): Reader
         else callbacks.onDisconnected();
         return;
       }
+      callbacks.onHeard();
       pause = reading.pause;
       if (reading.items) take(reading.items);
     } catch (error) {
