@@ -50,6 +50,27 @@ test('a burst is one save and one step, and the server has the last word on what
   expect(record.undo()).toBeNull();
 });
 
+test('a window that is closed right after a change takes back nothing that another device has changed', async () => {
+  let stored: Look = { width: 320, title: 'old' };
+  const record = createSavedRecord<Look>({
+    pauseMs: PAUSE_MS,
+    async read() {
+      await sleep(100);
+      return success(stored);
+    },
+    async save(value) {
+      stored = value;
+      return success(value);
+    },
+  });
+  await passUntil(record.read());
+  stored = { width: 320, title: 'from the phone' };
+  record.change({ width: 400 });
+  await vi.advanceTimersByTimeAsync(PAUSE_MS - 1);
+  record.leave();
+  expect(stored).toEqual({ width: 400, title: 'from the phone' });
+});
+
 test('what an ended page has left goes out from the next one, but for what others have changed since or the server has refused', async () => {
   let stored: Look = { width: 320, title: 'old', lines: 3 };
   const saves: Look[] = [];

@@ -297,8 +297,8 @@ export function createSavedRecord<T extends object>({
       if (!shown) return false;
       if (isAllSaved() && isSame(shown, fields)) return true;
       if (isStep) history.note(shown, fields);
-      // The page may be left before the pause is over, and then there is no time for it.
-      if (unsaved && isAllSaved()) void inTurn(readQuietly);
+      // The page may be left before the pause is over, and then there is no time to ask what others have changed.
+      if (pauseMs > 0 && isAllSaved()) void inTurn(readQuietly);
       show(fields);
       clearTimeout(pause);
       pause = setTimeout(saveNow, pauseMs);
