@@ -87,6 +87,8 @@ export interface PooledServer extends McServerManager {
   remove(): Promise<void>;
   /** Ends a game that an earlier program has left in the set's folder; fails when it can't. */
   endLeftover(signal: AbortSignal): Promise<void>;
+  /** As in a `ServerRun`. */
+  readonly isMigrating: boolean;
   /** How long it may take to obey a stop. */
   readonly stopLimitMs: number;
   /** It found its port taken, and nobody has decided anything else since. */
@@ -235,6 +237,9 @@ export function createManager(
     },
     get pendingStart() {
       return waiting.has(server);
+    },
+    get isMigrating() {
+      return run?.isMigrating ?? false;
     },
     get stopLimitMs() {
       return run?.stopLimitMs ?? 0;

@@ -417,6 +417,18 @@ test.each([false, true])('a world that a lost game brings into a new form gets t
   expect(failures()).toEqual([]);
 });
 
+test('the end of the program leaves a game alone that brings its world into a new form, and it saves by itself', async () => {
+  const folder = makeServer(1, 'old-world slow');
+  const pool = createPool();
+  await pool.startExclusive(1);
+  await says('Migrating the world');
+  await pool.stopAllAndWait(300);
+  pool.killAll();
+  writeFileSync(join(folder, 'practice.txt'), '');
+  await says('1 stopped');
+  expect(readWorld(join(folder, 'world'))?.saves).toBe(1);
+});
+
 // On Windows `practiceJava` lets nobody ask for processes.
 test.skipIf(isWindows)(
   'a program that is killed the moment its game has started leaves one that is known',

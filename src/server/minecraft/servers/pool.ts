@@ -38,9 +38,12 @@ export interface McServerPool {
   resetExclusive(setId: number, usernames?: readonly string[]): Promise<void>;
   /** Lets the set's server save and end, and gives up a start that still waits. Never fails. */
   stopAndWait(setId: number): Promise<void>;
-  /** The program ends: lets all servers save. Nothing starts any more. Never fails. */
+  /**
+   * The program ends: lets all servers save. Nothing starts any more. Never fails. One that brings its world into a new form
+   * may live on.
+   */
   stopAllAndWait(timeoutMs?: number): Promise<void>;
-  /** The program is about to exit: ends what still runs, without waiting. Nothing starts any more. */
+  /** The program is about to exit: ends what still runs and may not live on, without waiting. Nothing starts any more. */
   killAll(): void;
   /** The plugins of a running server change their language with the pages. */
   uiLanguageChanged(): void;
@@ -121,6 +124,7 @@ export function createMcServerPool(
     try {
       await server._waitForStopped(timeoutMs);
     } catch {
+      if (mayOutlive(server)) return;
       server.log('⚠️ サーバー停止がタイムアウトしました。強制終了を試みます');
       server.kill();
       await server
@@ -128,6 +132,9 @@ export function createMcServerPool(
         .catch(() => server.log('⚠️ サーバーの完全停止を確認できませんでした。処理を続行します'));
     }
   }
+
+  /** It has heard the stop by its end, which comes by itself. The program's next start waits for it, too. */
+  const mayOutlive = ({ isMigrating }: PooledServer) => neighbours.isEnding && isMigrating;
 
   /** Starts that were asked for earlier and still wait for their download are given up. */
   function overtakeWaiting(server: PooledServer) {
@@ -191,7 +198,7 @@ export function createMcServerPool(
 
     killAll() {
       neighbours.isEnding = true;
-      for (const server of _managers.values()) server.kill();
+      for (const server of _managers.values()) if (!mayOutlive(server)) server.kill();
     },
 
     uiLanguageChanged() {

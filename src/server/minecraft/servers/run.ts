@@ -15,6 +15,8 @@ export interface ServerRun {
   readonly status: 'starting' | 'running' | 'stopping';
   /** What a starting server is at, in words for the streamer. */
   readonly phase: string | null;
+  /** It brings its world into a new form. It hears a stop only afterwards, and ending it now could cost the world. */
+  readonly isMigrating: boolean;
   /** How long the process may take to obey a stop. */
   readonly stopLimitMs: number;
   /** Returns while the folder is prepared. */
@@ -71,7 +73,7 @@ export function createRun(
   const preparation = new AbortController();
   let status: ServerRun['status'] = 'starting';
   let phase: string | null = null;
-  let stopLimitMs = STOP_TIMEOUT_MS;
+  let isMigrating = false;
   let game: GameProcess | null = null;
   let watchdog: NodeJS.Timeout | undefined;
   let stopFallback: NodeJS.Timeout | undefined;
@@ -166,11 +168,10 @@ export function createRun(
     if (status !== 'starting') return;
     wantedJava ??= neededJava(line);
     if (isReady) {
-      stopLimitMs = STOP_TIMEOUT_MS;
+      isMigrating = false;
       _setStatus('running');
     } else if (WORLD_MIGRATION.test(line)) {
-      // It hears a stop only afterwards, and ending it now could cost the world.
-      stopLimitMs = MIGRATION_TIMEOUT_MS;
+      isMigrating = true;
       _armStartWatchdog(MIGRATION_TIMEOUT_MS);
       _setPhase(WORLD_MIGRATION_PHASE);
     } else if (!bindErrorDetected && BIND_FAILURE.test(line)) {
@@ -218,8 +219,11 @@ export function createRun(
     get phase() {
       return phase;
     },
+    get isMigrating() {
+      return isMigrating;
+    },
     get stopLimitMs() {
-      return stopLimitMs;
+      return isMigrating ? MIGRATION_TIMEOUT_MS : STOP_TIMEOUT_MS;
     },
 
     start: () => void _doStart(),
@@ -233,7 +237,7 @@ export function createRun(
       stopFallback = setTimeout(() => {
         log('⚠️ 停止コマンドに応答しないため強制終了します');
         run.kill();
-      }, stopLimitMs);
+      }, run.stopLimitMs);
       game.stop();
     },
 
