@@ -7,7 +7,11 @@ const log = vi.fn();
 const warn = vi.fn();
 const send = vi.fn();
 const getUser = vi.fn((name: string) => (name === 'local-user' ? { streamerId: 7 } : null));
-const pages = [7, 7, 8].map((streamerId) => ({ streamerId, socket: { emit: vi.fn() } }));
+const pages = [7, 7, 8, 7].map((streamerId, index) => ({
+  streamerId,
+  readsSets: index === 3,
+  socket: { emit: vi.fn() },
+}));
 const getStreamerData = (streamerId: number) => (streamerId === 7 ? { username: 'local-user' } : null);
 const editorLog = createEditorLog();
 const relay = { relayEvent: vi.fn(), soundElsewhere: vi.fn(() => false) };
@@ -75,6 +79,7 @@ test('each signed-in page gets the data of its own account, and a broken page co
   emitters.emitSettings();
   expect(pages[1]?.socket.emit).toHaveBeenCalledExactlyOnceWith('streamerUpdate', { username: 'local-user' });
   expect(pages[2]?.socket.emit).not.toHaveBeenCalled();
+  expect(pages[3]?.socket.emit).toHaveBeenCalledExactlyOnceWith('setsChanged');
 });
 
 test('the same console failure is written once a minute, with the number left out', () => {

@@ -62,8 +62,12 @@ export function createEmitters(services: Pick<Services, 'db' | 'editorLog' | 'lo
     },
 
     emitSettings() {
-      for (const { socket, streamerId } of services.realtime.signedIn()) {
+      for (const { socket, streamerId, readsSets } of services.realtime.signedIn()) {
         guard(services.log, 'ui', () => {
+          if (readsSets) {
+            socket.emit('setsChanged');
+            return;
+          }
           const data = streamerId && services.db.getStreamerData(streamerId);
           if (data) socket.emit('streamerUpdate', data);
         });

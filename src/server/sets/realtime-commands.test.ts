@@ -92,8 +92,8 @@ async function start({ rule = {}, shownSet = 1 as number | null } = {}) {
   mountRealtimeCommands(services);
   services.realtime.onConnection(({ socket }) => socket.on('settled', (acknowledge) => acknowledge()));
 
-  async function connect(query: Record<string, string> = {}) {
-    const socket = io(`http://127.0.0.1:${port}`, { query, transports: ['websocket'], reconnection: false });
+  async function connect(query: Record<string, string> = {}, auth = {}) {
+    const socket = io(`http://127.0.0.1:${port}`, { query, auth, transports: ['websocket'], reconnection: false });
     open.push(socket);
     const heard: unknown[][] = [];
     socket.onAny((...event) => heard.push(event));
@@ -109,6 +109,13 @@ async function start({ rule = {}, shownSet = 1 as number | null } = {}) {
 
 /** Messages keep their order both ways, so all that was sent before has had its effect and its answers. */
 const settled = (socket: Socket) => socket.emitWithAck('settled');
+
+test('a page that reads the sets by itself only hears that there may be others', async () => {
+  const { connect } = await start();
+  const page = await connect({}, { unheard: ['streamerUpdate'] });
+  await settled(page.socket);
+  expect(page.heard).toEqual([['setsChanged']]);
+});
 
 test('a page that is signed in gets the sets and may command; an overlay only watches', async () => {
   const { done, connect } = await start();

@@ -30,7 +30,7 @@ export function mountRealtimeCommands(
   const commands = ownerCommands(services);
   const edits = editCommands(services);
   services.realtime.onConnection((connection) => {
-    const { socket, streamerId } = connection;
+    const { socket, streamerId, readsSets } = connection;
     if (streamerId === null) return;
     answerCommands(services, connection, 'owner', { ...commands, ...edits.owner });
     answerCommands(services, connection, 'account', edits.account);
@@ -48,6 +48,10 @@ export function mountRealtimeCommands(
     socket.on('disconnect-tiktok', (username: unknown) =>
       services.connectionManager.disconnectPrimary(streamerId, textOf(username ?? '')),
     );
+    if (readsSets) {
+      socket.emit('setsChanged');
+      return;
+    }
     const data = services.db.getStreamerData(streamerId);
     if (data) socket.emit('streamerUpdate', data);
   });

@@ -14,7 +14,7 @@ let isFree = () => true;
 export function followOtherWindows(mayRefresh = isFree): void {
   isFree = mayRefresh;
   addEventListener('focus', refreshSoon);
-  onServerEvent('streamerUpdate', refreshSoon);
+  onServerEvent('setsChanged', refreshSoon);
   // Only the member site sends it, to its own pages.
   onServerEvent('sync:poke', refreshSoon);
 }

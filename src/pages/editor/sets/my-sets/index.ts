@@ -53,7 +53,7 @@ export function startSets(): void {
 
 /** Other pages and devices change them, too. */
 export function followSets(): void {
-  onServerEvent('streamerUpdate', followNews);
+  onServerEvent('setsChanged', followNews);
   // Only the member site sends it, to its own pages.
   onServerEvent('sync:poke', followNews);
 }

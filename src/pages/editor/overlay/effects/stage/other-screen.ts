@@ -24,7 +24,7 @@ const ALL = 0;
 
 export function followScreen(): void {
   // Also as soon as the page has its line.
-  onServerEvent('streamerUpdate', readMyLayout);
+  onServerEvent('setsChanged', readMyLayout);
   effect(() => {
     if (myLayout.value) void fitToScreen();
   });
