@@ -3,6 +3,7 @@ import { type CoinSource, followRepeatOf, type TriggerType } from '../../../../r
 import type { Trigger, TriggerSettings } from '../../../../rules/records.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { isKeyOf, numberOr } from '../../../../rules/values.ts';
+import { plainWhole } from '../../ui/index.ts';
 import { coinSourceOf } from './coin-sources.ts';
 
 /**
@@ -182,7 +183,7 @@ function text(value: unknown, whenMissing = ''): string {
   return value == null ? whenMissing : textOf(value);
 }
 
-/** "12abc" reads 12. Wide digits and "1,000" come from keyboards and habit. */
+/** "12abc" reads 12. */
 function numberIn(typed: string): number | null {
-  return numberOr(Number.parseFloat(typed.normalize('NFKC').replace(/[,\s]/g, '')), null);
+  return numberOr(Number.parseFloat(plainWhole(typed)), null);
 }

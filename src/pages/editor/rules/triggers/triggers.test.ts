@@ -53,6 +53,7 @@ test.each<[change: string, stored: [string, TriggerSettings], Partial<TriggerDra
   ['to no exact amount', ['gift', { ...coins, min: 5, max: 5 }], { exact: ' ' }, null],
   ['to the total of one site', ['gift', total], { coinMode: 'cumulative' }, { ...total, coinSource: 'tiktok' }],
   ['the threshold of all sites', ['gift', total], { threshold: '' }, { ...total, threshold: 10_000 }],
+  ['the threshold as in Germany', ['gift', total], { threshold: '20.000 Coins' }, { ...total, threshold: 20_000 }],
   [
     'the source of old coins',
     ['gift', { giftMode: 'coin', min: 1 }],

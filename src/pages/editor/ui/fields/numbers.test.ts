@@ -9,6 +9,17 @@ test.each<[typed: string, whole: number | null, fraction: number | null]>([
   ['1,000.5', 1000.5, 1000.5],
   ['1,000,00', 100_000, 100_000],
   ['1,', 1, 1],
+  // As Germany, Brazil and Switzerland part the thousands.
+  ['10.000', 10_000, 10],
+  ['-1.000.000', -1_000_000, null],
+  ['1.000,50', 1000.5, null],
+  ["10'000", 10_000, 10_000],
+  ['0.125', 0.125, 0.125],
+  // From Arabic, Persian, Nepali and Burmese keyboards.
+  ['١٢٫٥', 12.5, 12.5],
+  ['۱۰٬۰۰۰', 10_000, 10_000],
+  ['९८', 98, 98],
+  ['၁၀၉', 109, 109],
   [',', null, null],
   ['abc', null, null],
 ])('%s is %j in a field of whole numbers, and %j where fractions can be typed', (typed, whole, fraction) => {

@@ -149,15 +149,35 @@ export function SliderRow({ slideMax, ...props }: SliderRowProps) {
   );
 }
 
-/**
- * Also from the wide digits of a Japanese keyboard. Null for what is no number. A comma parts the thousands; with
- * `fractions`, one that only one or two digits follow is a decimal point.
- */
+/** Null for what is no number. With `fractions`, a comma that only one or two digits follow is a decimal point. */
 export function parseNumber(text: string, { fractions = false } = {}): number | null {
-  const typed = text.normalize('NFKC').replace(/[%\s]/g, '');
-  const plain = (fractions ? typed.replace(/^([^,]*),(\d{1,2})$/, '$1.$2') : typed).replaceAll(',', '');
+  const typed = fractions ? plainDigits(text).replace(/^([^,]*),(\d{1,2})$/, '$1.$2') : plainWhole(text);
+  const plain = typed.replaceAll(',', '');
   const number = Number(plain);
   return plain !== '' && Number.isFinite(number) ? number : null;
+}
+
+/** A whole number as JavaScript reads it. Half of the world writes 10,000 as "10.000". */
+export function plainWhole(text: string): string {
+  return plainDigits(text)
+    .replace(/^(-?[1-9]\d{0,2}(?:\.\d{3})+)(?![\d.])(,?)/, (_, whole: string, comma: string) => {
+      return whole.replaceAll('.', '') + (comma && '.');
+    })
+    .replaceAll(',', '');
+}
+
+/** Many keyboards type the digits of their own script, the wide ones of Japan or "١٢٫٥". */
+function plainDigits(text: string): string {
+  const digits = text.normalize('NFKC').replace(/\p{Nd}/gu, plainDigit);
+  return digits.replace('٫', '.').replace(/[\s%٪'’٬]/g, '');
+}
+
+/** Every script has its ten in a row. */
+function plainDigit(digit: string): string {
+  const code = digit.codePointAt(0) ?? 0;
+  let value = 0;
+  while (/\p{Nd}/u.test(String.fromCodePoint(code - value - 1))) value++;
+  return String(value);
 }
 
 function withinBounds(number: number, { min, max, step = 1 }: NumberProps): number {

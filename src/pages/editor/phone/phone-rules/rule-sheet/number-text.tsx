@@ -25,7 +25,7 @@ export function NumberText({ label, bare = false, placeholder, value, onChange, 
       placeholder={placeholder}
       keypad={isWhole ? 'numeric' : 'decimal'}
       // "100 coins" is 100, and not an open end.
-      tidy={(text) => text.replace(min < 0 ? /[^\p{Nd}.,．，-]/gu : /[^\p{Nd}.,．，]/gu, '')}
+      tidy={(text) => text.replace(min < 0 ? /[^\p{Nd}.,．，٫-]/gu : /[^\p{Nd}.,．，٫]/gu, '')}
       value={value === null ? '' : String(value)}
       onChange={(text) => onChange(readNumber(text, bounds))}
     />
