@@ -38,6 +38,14 @@ test('a forbidden word silences whoever says it or is called by it, also cut off
   }
 });
 
+test('a forbidden word is known in Turkish capitals, and whether an accent is a sign of its own or not', () => {
+  const isSilent = (ngWords: string, comment: string) => sentence('comment', says(comment), { ngWords }) === '';
+  expect(isSilent('pis', 'çok PİS')).toBe(true);
+  expect(isSilent('PİS', 'pislik')).toBe(true);
+  expect(isSilent('tệ', 'quá tệ'.normalize('NFD'))).toBe(true);
+  expect(isSilent('tệ'.normalize('NFD'), 'quá TỆ')).toBe(true);
+});
+
 test('a sample is heard whatever is forbidden, and follows the other settings', () => {
   expect(sample('gift', { ngWords: 'バラ' })).toBe('ゆうきさん、バラありがとう！');
   expect(sample('constructor', { lang: 'fr', readName: true })).toBe('Alex: Good evening!');

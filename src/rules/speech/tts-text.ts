@@ -124,13 +124,17 @@ function speakable(text = '', { stripEmoji, stripUrl }: TtsSettings): string {
 
 /** Looked for in what was written and in what would be heard: emoji can stand between the letters of a word. */
 function isForbidden(event: TtsEvent, settings: TtsSettings): boolean {
-  const words = textOf(settings.ngWords ?? '')
-    .toLowerCase()
+  const words = comparable(textOf(settings.ngWords ?? ''))
     .split('\n')
     .map((word) => word.trim());
   const texts = [nameOf(event), event.comment ?? ''].flatMap((text) => [text, speakable(text, settings)]);
-  const found = texts.join('\n').toLowerCase();
+  const found = comparable(texts.join('\n'));
   return words.some((word) => word && found.includes(word));
+}
+
+/** Keyboards differ in how they write "é", and the small letter of "İ" would keep a dot of its own. */
+function comparable(text: string): string {
+  return text.normalize('NFC').toLowerCase().replaceAll('i\u0307', 'i');
 }
 
 /** Letters as a reader sees them: none is cut in half, and no emoji of several signs. */
