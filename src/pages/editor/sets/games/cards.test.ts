@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { GameCategory, SendGame, SetTemplate } from '../../../../rules/editor/games.ts';
 import type { WebSet } from '../../../../rules/editor/sets.ts';
 import { type GameCard, gameCards, gpNewOf, gpRecentAdd, groupByGame, inOrder, standingOf } from './cards.ts';
@@ -79,6 +79,12 @@ test.each([
   const tpls = [{ id: '1', name: '', template: template(1, 1, '', created_at ? { created_at } : {}) }];
   expect(gpRecentAdd({ tpls }, now)).toBe(expected);
   expect(gpNewOf({ tpls })).toBe(created_at ?? '0000-0000000001');
+});
+
+test('on a page that writes the day first, it does so here too', () => {
+  vi.stubGlobal('QVR_I18N', { t: () => '5.1.' });
+  expect(gpRecentAdd({ tpls: [], added: '2026-01-05' }, new Date(2026, 0, 10).getTime())).toBe('5.1.');
+  vi.unstubAllGlobals();
 });
 
 test.each<[Partial<WebSet>, own: string[], picture: string | undefined]>([

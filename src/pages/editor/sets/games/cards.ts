@@ -1,6 +1,7 @@
 import type { GameCategory, GamePreviewItem, SendGame, SetTemplate } from '../../../../rules/editor/games.ts';
 import { PLATFORMS, type Platform } from '../../../../rules/platforms.ts';
 import { numberOr } from '../../../../rules/values.ts';
+import { shortDate } from '../../ui/index.ts';
 import type { WebGame } from './web/web-games.ts';
 
 /** A game that a set can be made for with one press. */
@@ -229,7 +230,7 @@ const RECENT_MS = 30 * 24 * 60 * 60 * 1000;
 export function gpRecentAdd(card: Pick<GameCard, 'tpls' | 'added'>, now: number): string | null {
   const [, year, month, day] = /^(?!0000)(\d{4})-(\d\d)-(\d\d)/.exec(gpNewOf(card)) ?? [];
   const added = new Date(Number(year), Number(month) - 1, Number(day)).getTime();
-  return now - added < RECENT_MS ? `${Number(month)}/${Number(day)}` : null;
+  return now - added < RECENT_MS ? shortDate(Number(month), Number(day)) : null;
 }
 
 export type CardOrder = 'rec' | 'pop' | 'new';
