@@ -101,6 +101,7 @@ test('what the installer has brought runs when it is newer, or when the newer ve
 });
 
 test('a newer version takes the place of all but the one that runs', async () => {
+  const cached: number[] = [];
   for (const [running, next] of [
     ['', '1.10.0'],
     ['1.10.0', '1.11.0'],
@@ -110,8 +111,10 @@ test('a newer version takes the place of all but the one that runs', async () =>
     await look(running ? join(userDataDir, 'versions', running) : programDir);
     updater.install();
     expect(startedVersion()).toBe(next);
+    cached.push(readdirSync(join(userDataDir, 'compile-cache'), { recursive: true }).length);
   }
   expect(readdirSync(join(userDataDir, 'versions'))).toEqual(['1.11.0', '1.12.0']);
+  expect(cached).toEqual(cached.map(() => cached[0]));
 });
 
 test.each<[what: string, broken: () => unknown, line: string]>([
