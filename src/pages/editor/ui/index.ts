@@ -29,7 +29,7 @@ export { Fold, Lamp, ListLink, ListRow, Panel } from './parts/panel.tsx';
 export { Picture, useBroken } from './parts/picture.tsx';
 export { Empty, Failed, Guarded, Reading } from './parts/states.tsx';
 export { createPicker } from './picker.ts';
-export { shortDate, timeText } from './time.ts';
+export { dateText, shortDate, timeText } from './time.ts';
 export { playTones, type Tone } from './tones.ts';
 export { TriggerIcon } from './trigger-icon.tsx';
 export { useHeightAs } from './use-height-as.ts';

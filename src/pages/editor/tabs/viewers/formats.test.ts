@@ -1,5 +1,10 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
+import { today } from './conditions.ts';
 import { changeOf, dur, fmtDay, md, mnum, num, short, siteCount } from './formats.ts';
+
+afterEach(() => {
+  today.value = '';
+});
 
 test('long numbers are cut, never rounded up', () => {
   const cases = {
@@ -22,7 +27,9 @@ test('long numbers are cut, never rounded up', () => {
 });
 
 test('days, lengths and changes read as the streamer says them', () => {
-  expect([md('2026-12-01'), md(''), md(undefined)]).toEqual(['12/1', '—', '—']);
+  today.value = '2027-01-02';
+  const days = ['2027-01-02', '2026-12-01', '2026-01-03', '2026-01-02', '2025-12-28', '', undefined];
+  expect(days.map(md)).toEqual(['1/2', '12/1', '1/3', '2026/1/2', '2025/12/28', '—', '—']);
   expect([fmtDay('2026-01-09'), fmtDay('')]).toEqual(['2026年1月9日', '']);
   expect([0, 45, 65, 120].map(dur)).toEqual(['—', '45分', '1時間5分', '2時間']);
   const changes = [

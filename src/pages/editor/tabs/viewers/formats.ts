@@ -1,7 +1,9 @@
 /** How the figures of the records are written. What is missing reads as 0, or as a dash where there is none. */
+import { ymd } from '../../../../rules/days.ts';
 import { withCommas } from '../../../../rules/text.ts';
 import { numberOr } from '../../../../rules/values.ts';
-import { shortDate } from '../../ui/index.ts';
+import { dateText, shortDate } from '../../ui/index.ts';
+import { today } from './conditions.ts';
 
 export { withCommas as num } from '../../../../rules/text.ts';
 
@@ -31,10 +33,12 @@ export function siteCount(viewers: number, isNarrow: boolean): string {
   return viewers < 10_000 ? `${Math.floor(viewers / 100) / 10}k` : `${Math.floor(viewers / 1000)}k`;
 }
 
-/** "3/5" */
+/** "3/5", and "2026/3/5" once that day has come again: it would pass for the latest one. */
 export function md(day: string | undefined): string {
-  const [, month, date] = day?.split('-').map(Number) ?? [];
-  return month && date ? shortDate(month, date) : NONE;
+  const [year, month, date] = day?.split('-').map(Number) ?? [];
+  if (!day || !year || !month || !date) return NONE;
+  const hasComeAgain = `${year + 1}${day.slice(4)}` <= today.value;
+  return hasComeAgain ? dateText(year, month, date) : shortDate(month, date);
 }
 
 export function fmtDay(day: string | undefined): string {
@@ -51,8 +55,7 @@ export function hhmm(ms: number | undefined): string {
 
 /** "12/5 21:07" */
 export function hm(ms: number): string {
-  const time = new Date(ms);
-  return `${shortDate(time.getMonth() + 1, time.getDate())} ${hhmm(ms)}`;
+  return `${md(ymd(new Date(ms)))} ${hhmm(ms)}`;
 }
 
 /** "1時間5分", and a dash for a length that wasn't recorded. */
