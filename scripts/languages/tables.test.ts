@@ -32,6 +32,14 @@ test('no table holds a text twice, or a character that nobody sees', () => {
   expect(odd).toEqual([]);
 });
 
+test('no language writes the day first in one place and the month in another', () => {
+  const mixed = tableCodes().filter((code) => {
+    const { '{num}月{num2}日': day = '', '期間限定 〜{x}/{x2}': season = '' } = readTable(code);
+    return day.indexOf('{num2}') < day.indexOf('{num}') !== season.indexOf('{x2}') < season.indexOf('{x}');
+  });
+  expect(mixed).toEqual([]);
+});
+
 test('pages and programs get what the list has, in its order, without what would lose a name or a number', () => {
   const list = ['{num}人の{x}', '保存', '空', '{x}さん', '続けますか？'].map((ja) => ({
     ja,
