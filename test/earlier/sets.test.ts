@@ -128,10 +128,9 @@ test('the list says whose game runs, and a reset that a live forbids says why', 
   const { sets, change, leave } = await elsewhere();
   const [, second] = sets;
   const name = second?.name ?? '';
-  await page.route('**/api/mc-server/info?*', (route) => {
-    const isUp = route.request().url().endsWith(`?setId=${second?.id}`);
-    return route.fulfill({ json: { status: isUp ? 'starting' : 'stopped' } });
-  });
+  await page.route('**/api/mc-server/info', (route) =>
+    route.fulfill({ json: sets.map(({ id }) => ({ setId: id, status: id === second?.id ? 'starting' : 'stopped' })) }),
+  );
   const refusal = 'いま「別のセット」で配信中です。';
   await page.route('**/api/mc-server/reset', (route) =>
     route.fulfill({ status: 409, json: { error: 'live-set-mismatch', message: refusal } }),

@@ -1,4 +1,5 @@
 import { fetchWeb } from '../../../common/ask-web.ts';
+import type { McServerInfo } from '../../../rules/devices/game-server.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import type { Services } from '../../services.ts';
@@ -9,10 +10,14 @@ const QUICK_LIMIT_MS = 5_000;
 
 /** What the page asks about the program and its way to the member site. */
 export function stateRoutes(
-  services: Pick<Services, 'config' | 'overlayData' | 'relay' | 'siteReads'>,
+  services: Pick<Services, 'config' | 'db' | 'mcPool' | 'overlayData' | 'relay' | 'siteReads'>,
   openSets: OpenSets,
 ): Routes {
   const { config, siteReads } = services;
+  const withPageId = (info: McServerInfo) => ({
+    ...info,
+    setId: openSets.isSiteMode() ? Number(services.db.getLocalSetRemoteId(info.setId)) : info.setId,
+  });
   return {
     /** By its id here, for what only this machine knows of it. */
     'GET /api/web/active-set': () => ({ setId: services.overlayData.getActiveSetId() }),
@@ -42,6 +47,7 @@ export function stateRoutes(
     /** The list of sets has other ids than the game servers. */
     'GET /api/mc-server/info': ({ query: { setId, scope } }) => {
       if (scope !== 'remote') return new Onward();
+      if (setId === undefined) return services.mcPool.getAllInfos().map(withPageId);
       const id = openSets.findSet(setId);
       return id === null ? { status: 'stopped', note: 'no-local-set' } : new Onward(`/api/mc-server/info?setId=${id}`);
     },

@@ -1,4 +1,5 @@
 import { computed, effect } from '@preact/signals';
+import type { McServerInfo } from '../../../../rules/devices/game-server.ts';
 import { place } from '../../frame/place.ts';
 import { onServerEvent } from '../../frame/server-events.ts';
 import { ask } from '../../saving/request.ts';
@@ -12,7 +13,7 @@ const setsInSight = () => (isSetShown.value ? [] : (sets.value ?? []));
  */
 export function markRunningGames(
   inSight: () => readonly { id: number }[] = setsInSight,
-  scope = 'scope=remote&',
+  scope = '?scope=remote',
 ): void {
   if (!place.inProgram) return;
   const listed = computed(() =>
@@ -32,11 +33,9 @@ let newest = 0;
 
 async function loadMcInfoForAllCards(ids: readonly number[], scope: string) {
   const mine = ++newest;
-  const isUp = async (id: number) => {
-    const answer = await ask<{ status: string }>('GET', `/api/mc-server/info?${scope}setId=${id}`);
-    if (!answer.ok) return setMarks.peek().running.has(id);
-    return answer.data.status === 'running' || answer.data.status === 'starting';
-  };
-  const areUp = await Promise.all(ids.map(isUp));
-  if (mine === newest) setMarks.value = { ...setMarks.peek(), running: new Set(ids.filter((_, at) => areUp[at])) };
+  const answer = await ask<readonly McServerInfo[]>('GET', `/api/mc-server/info${scope}`);
+  if (mine !== newest || !answer.ok) return;
+  const up = answer.data.filter(({ status }) => status === 'running' || status === 'starting');
+  const running = new Set(up.map(({ setId }) => setId).filter((id) => ids.includes(id)));
+  setMarks.value = { ...setMarks.peek(), running };
 }
