@@ -43,6 +43,23 @@ test('a change of the rules reaches the gift list, and numbers leave it as it is
   await expect.poll(() => cells(page)).toBe(5);
 });
 
+test('a page that came back without a websocket gets one again', async () => {
+  // Another program may hold up the first one, or the server comes back right after it has failed.
+  const failOnce = () => {
+    const { WebSocket } = globalThis;
+    let address = 'ws://127.0.0.1:9/';
+    globalThis.WebSocket = class extends WebSocket {
+      constructor(url: string | URL) {
+        super(address || url);
+        address = '';
+      }
+    };
+  };
+  const page = await overlays.open('/overlay?view=smart-bar', { before: (page) => page.addInitScript(failOnce) });
+  const pushing = setInterval(overlays.practice.act.push, 200);
+  await connected(page).finally(() => clearInterval(pushing));
+});
+
 test('rankings and the smart bar follow every push', async () => {
   const ranking = await overlays.open('/overlay?view=ranking');
   const bar = await overlays.open('/overlay?view=smart-bar');

@@ -29,7 +29,9 @@ export function connect(overlay: 'roulette' | '1'): Socket<Pushes, Reports> | un
     query: { overlay },
     auth: (tell) => line && tell(unheardOn(line)),
     transports: ['websocket', 'polling'],
-    tryAllTransports: true,
   });
+  // The next try begins the other way. `tryAllTransports` would do that at once, but then never have a websocket again
+  // when the program has started between the two, and several such pages hold all connections themselves.
+  line?.on('connect_error', () => line.io.opts.transports?.reverse());
   return line;
 }
