@@ -127,6 +127,25 @@ test('a background runs on while the list is drawn anew', async () => {
   expect(await inPage(page, '[bg.childElementCount, bg.offsetHeight]')).toEqual([0, 0]);
 });
 
+test.each(['image', 'video'])('a background %s that could not be loaded is asked for again', async (bgType) => {
+  let asked = 0;
+  const page = await overlays.open('/overlay', {
+    still: true,
+    before: (page) =>
+      page.route('**/away/*', (route) => {
+        asked += 1;
+        return route.abort();
+      }),
+  });
+  await inPage(page, 'OverlayCore.applySettings(data)', { bgEnabled: true, bgUrl: '/away/x', bgType });
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(30_000);
+      return asked;
+    })
+    .toBeGreaterThan(2);
+});
+
 test('a framing page learns the shape, the page on show, and when late pictures have come', async () => {
   let sendPictures = () => {};
   const pictures = new Promise<void>((resolve) => {

@@ -1,4 +1,5 @@
 import { element } from '../shared/page-faces.ts';
+import { RETRY_MS } from './pictures.ts';
 import { limited, type Settings } from './settings.ts';
 
 /** The picture or video on show. */
@@ -26,6 +27,8 @@ export function applyBackground({ bgEnabled, bgUrl, bgType, bgFit, bgOpacity }: 
 
 function videoOf(address: string): HTMLVideoElement {
   const video = document.createElement('video');
+  // Each round of a long video is loaded anew, and the program may be away by then.
+  video.onerror = () => tryAgain(video, address);
   Object.assign(video, { autoplay: true, loop: true, muted: true, playsInline: true, src: address });
   return video;
 }
@@ -33,9 +36,19 @@ function videoOf(address: string): HTMLVideoElement {
 function pictureOf(address: string): HTMLImageElement {
   const picture = new Image();
   picture.alt = '';
-  if (window.__OVERLAY_BG_ONERROR) picture.onerror = () => picture.isConnected && bgImgError();
+  picture.onerror = () => {
+    if (!window.__OVERLAY_BG_ONERROR) tryAgain(picture, address);
+    else if (picture.isConnected) bgImgError();
+  };
   picture.src = address;
   return picture;
+}
+
+function tryAgain(medium: HTMLImageElement | HTMLVideoElement, address: string): void {
+  setTimeout(() => {
+    // Another one is on show.
+    if (medium.isConnected) medium.src = address;
+  }, RETRY_MS);
 }
 
 export function bgImgError(): void {

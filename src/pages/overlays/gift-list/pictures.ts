@@ -1,4 +1,5 @@
-const RETRY_MS = 30_000;
+/** Before what could not be loaded is asked for again. */
+export const RETRY_MS = 30_000;
 
 /**
  * A picture that can't be loaded leaves no mark in its cell until it can: a list stays on stream for hours, and what it is
