@@ -54,6 +54,15 @@ test('the same gift of the same viewer counts one band up', async () => {
   expect(await bands(page)).toEqual([]);
 });
 
+test('in a rush of gifts only the last two bands are there, one of them leaving', async () => {
+  const { page, gift } = await open();
+  for (const nickname of ['ken', 'mika', 'ren', 'yui']) await gift({ giftName: 'バラ', nickname });
+  expect(await inPage(page, "[...document.querySelectorAll('.qvr-gf-t')].map((band) => band.className)")).toEqual([
+    'qvr-gf-t off',
+    'qvr-gf-t on',
+  ]);
+});
+
 test('only what is on the list is shown, found as its rule finds it', async () => {
   const { page, gift, feed } = await open();
   const none: object[] = [

@@ -44,6 +44,8 @@ export function showBand(sent: Sent): void {
   }
   // It measures the list, which is quick as long as nothing has changed in the page.
   const layer = placeLayer();
+  // In a rush many would leave at once: nobody could read them, and the page would fall behind.
+  for (const leaving of layer.querySelectorAll('.off')) leaving.remove();
   if (shownBand) hideBand(shownBand);
   const el = bandOf(sent);
   layer.append(el);
