@@ -133,7 +133,7 @@ export function createMcServerPool(
     }
   }
 
-  /** It has heard the stop by its end, which comes by itself. The program's next start waits for it, too. */
+  /** It obeys the stop when its world is done, also without this program. The program's next start waits for it. */
   const mayOutlive = ({ isMigrating }: PooledServer) => neighbours.isEnding && isMigrating;
 
   /** Starts that were asked for earlier and still wait for their download are given up. */
