@@ -77,13 +77,15 @@ async function change(wanted: { op: 'add' | 'set'; n: number } | { op: 'reset' }
   const { answer, mine } = await sent;
   if (openSetId() !== setId) return;
   if (!answer.ok) return fail('直せませんでした（通信を確かめてください）');
-  if (!isNews(mine)) return;
   const time = new Date().toLocaleTimeString('ja-JP');
-  show(answer.data, `✓ 「${nameOf(answer.data)}」の数字を ${withCommas(answer.data.value)} にしました\u3000${time}`);
+  const done = `✓ 「${nameOf(answer.data)}」の数字を ${withCommas(answer.data.value)} にしました\u3000${time}`;
+  // Also when a look at the number was quicker.
+  counter.value = { ...counter.peek(), done, problem: '' };
+  if (isNews(mine)) show(answer.data);
 }
 
-function show(number: CounterNumber, done = counter.peek().done) {
-  counter.value = { ...counter.peek(), number, done, problem: '' };
+function show(number: CounterNumber) {
+  counter.value = { ...counter.peek(), number, problem: '' };
   const { usingSetId } = number;
   if (usingSetId === undefined) return;
   const using = Number(usingSetId) || null;
