@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { environmentFor } from '../../practice/preload.ts';
 import { startPracticeTiktok } from '../../practice/tiktok.ts';
 import { give } from '../../practice/tiktok-messages.ts';
-import { usePractice } from '../browser.ts';
+import { inPage, usePractice } from '../browser.ts';
 import { fetch } from '../fetch.ts';
 import { closeLater } from '../server.ts';
 import { hands, startStudio } from './studio.ts';
@@ -128,6 +128,8 @@ test('the number that viewers see is counted by keys, by hand and by gifts', asy
   await page.getByText('反映しました').waitFor();
   const screen = await openedBy(page, () => page.getByRole('button', { name: '開く', exact: true }).last().click());
   await screen.getByText('1,000').waitFor();
+  // A page hears no key before its first picture, which nobody could press by.
+  await inPage(screen, 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))');
   for (const key of ['KeyJ', 'Space', 'KeyK']) await screen.keyboard.press(key);
   await expect.poll(() => seen.textContent()).toBe('998');
 
