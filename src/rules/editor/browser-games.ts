@@ -68,7 +68,7 @@ export type GameRule = Readonly<{
     giftName?: string;
     giftImage?: string;
     giftIds?: readonly (string | number)[];
-    min?: number;
+    min?: number | null;
     max?: number | null;
     every?: number;
   }>;
