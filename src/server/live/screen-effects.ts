@@ -59,7 +59,7 @@ export function createScreenEffects(
           data,
           viewerKey(event),
           effectState,
-          Date.now(),
+          performance.now(),
         );
         if (cumulative) fires.push(...cumulativeEffectFires(effects, effectState, services.coins.getCoinChange()));
         if (fires.length === 0) return;

@@ -8,7 +8,7 @@ export function createEchoes(): (channel: unknown, text: string) => boolean {
   /** Those whose echo may still come, oldest first. */
   let unpaired: { channel: unknown; text: string; at: number }[] = [];
   return (channel, text) => {
-    const at = Date.now();
+    const at = performance.now();
     unpaired = unpaired.filter((gift) => at - gift.at < ECHO_MS);
     const first = unpaired.findIndex((gift) => gift.text === text && gift.channel !== channel);
     if (first === -1) unpaired.push({ channel, text, at });
