@@ -45,7 +45,7 @@ motd=Plumivo Minecraft Server
   expect(readFileSync(file, 'utf8')).toBe(`${usual.replace('=easy', '=hard')}pvp=false\nview-distance=12\n`);
 });
 
-test("a start changes the set's own lines, and no other", () => {
+test("a start changes the set's own lines, and no other", async () => {
   const mine = '# mine\nwhite-list=true\ndifficulty=easy\ngamemode=\npvp = true\n';
   writeFileSync(file, `${mine}${CONSOLE}\n`.replaceAll('\n', '\r\n'));
   await apply({ difficulty: 'hard', gamemode: 'creative', properties: { pvp: false, hardcore: true } });
