@@ -249,6 +249,9 @@ test.each([processSystem, abruptSystem])(
     await pool.startExclusive(1);
     await until(() => pool.getManager(1).status === 'running');
     pool.getManager(1).stop();
+    // On Windows all timers come due when the computer wakes up. The game has slept too.
+    vi.runOnlyPendingTimers();
+    expect(news.at(-1)).toBe('1: サーバーを停止します...');
     vi.advanceTimersByTime(20_000);
     expect(news.at(-1)).toBe('1: ⚠️ 停止コマンドに応答しないため強制終了します');
     await until(() => pool.getManager(1).status === 'stopped');
@@ -388,9 +391,10 @@ test.each([
     await says('1! サーバーの起動に失敗しました');
     writeFileSync(join(folder, 'practice.txt'), '');
   }
+  if (saves === 0) vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const done = moment === 'end' ? next.stopAllAndWait() : next.startExclusive(1);
   await vi.waitFor(() => expect(asked).toEqual(['stop']), 10_000);
-  if (saves === 0) vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 20_000 });
+  if (saves === 0) vi.advanceTimersByTime(20_000);
   await done;
   await says('✅ 残っていたサーバー');
   if (moment !== 'end') await says('1 running');
@@ -404,12 +408,15 @@ test.each([false, true])('a world that a lost game brings into a new form gets t
   await createPool(system, '').startExclusive(1);
   await says('Migrating the world');
 
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  const toFake = ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] as const;
+  vi.useFakeTimers({ toFake: [...toFake], shouldAdvanceTime: true });
   news = [];
   await createPool(system, '').startExclusive(1);
   await says('残っているため、自動で停止します');
   vi.advanceTimersByTime(150_000);
   await says('ワールドを新しい形に直しています…');
+  // Both have slept.
+  vi.setSystemTime(Date.now() + 3_600_000);
   writeFileSync(join(folder, 'practice.txt'), '');
   await says('✅ 残っていたサーバー');
   expect(readWorld(join(folder, 'world'))?.saves).toBe(1);
