@@ -5,9 +5,10 @@ const LONGEST_TURN_MS = 10;
 
 /**
  * Lets thousands of steps that wait for nothing run without holding up the stream. Await the result between two steps:
- * when the runs have used up their turn, the caller goes on in a later one, after those who wait already.
+ * when the runs have used up their turn, the caller goes on in a later one, after those who wait already. Null while
+ * there is time left.
  */
-export function createTurns(): () => Promise<void> {
+export function createTurns(): () => Promise<void> | null {
   const waiting: (() => void)[] = [];
   /** When the present turn began; null between turns. */
   let since: number | null = null;
@@ -23,9 +24,10 @@ export function createTurns(): () => Promise<void> {
     });
   }
 
-  return async () => {
+  return () => {
     if (since === null) begin();
-    else if (performance.now() - since >= LONGEST_TURN_MS) await new Promise<void>((resolve) => waiting.push(resolve));
+    else if (performance.now() - since >= LONGEST_TURN_MS) return new Promise((resolve) => waiting.push(resolve));
+    return null;
   };
 }
 

@@ -95,6 +95,19 @@ test('in a run of many passes roulettes, multipliers and set numbers act once, a
   }
 });
 
+test('up to its first wait a rule is done before the next gift comes, and spins keep the order of the rules', () => {
+  const spin = (name: string) => ({ type: 'roulette', rouletteTagId: name });
+  const multiplier = { type: 'multiplier' };
+  const { runMinecraftSteps, runMixSteps } = createRunners();
+  const noPlayer = { ...run, playerName: null };
+  const steps: Steps = [spin('A1'), { type: 'command', command: 'say' }, spin('A2'), { type: 'wait' }, multiplier];
+  void runMinecraftSteps(steps, 1, 0, noPlayer);
+  void runMixSteps([spin('B1'), { type: 'confetti' }, multiplier], 2, 0, run);
+  void runMinecraftSteps([{ type: 'win', delta: 1 }], 99, 0, run);
+  const acts = done.filter(([, what]) => what !== 'log').map(([, what, id]) => (what === 'spin' ? id : what));
+  expect(acts).toEqual(['A1', 'A2', 'B1', 'multiplier', ...Array(99).fill('add')]);
+});
+
 test('without a player only the Minecraft commands are left out, with one line for the run', async () => {
   const steps: Steps = [
     { type: 'command', command: 'say' },
