@@ -40,20 +40,18 @@ function placeOf(target: Target | number | string): number | undefined {
 
 const connect = net.connect;
 const connectLed = ((target: Target, ...rest: []) => {
-  const port = placeOf(target);
-  // All stand-ins but the games have this address.
-  if (Date.now() < backAt && (port !== undefined || target.host === '127.0.0.1')) {
-    return connect({ ...target, host: 'nobody.invalid', lookup: nobody }, ...rest);
-  }
-  return port === undefined ? connect(target, ...rest) : connect({ ...target, host: '127.0.0.1', port }, ...rest);
+  // All stand-ins but the games have this address. Without TLS nobody is to look for the others: anybody could answer.
+  const isLost = placeOf(target) !== undefined || (Date.now() < backAt && target.host === '127.0.0.1');
+  return connect(isLost ? { ...target, host: 'nobody.invalid', lookup: nobody } : target, ...rest);
 }) as typeof net.connect;
 net.connect = connectLed;
 net.createConnection = connectLed;
 
 const connectTls = tls.connect;
 tls.connect = ((target: Target, ...rest: []) => {
-  if (placeOf(target) === undefined) return connectTls(target, ...rest);
-  const socket = connectLed(target, ...rest);
+  const port = placeOf(target);
+  if (port === undefined) return connectTls(target, ...rest);
+  const socket = connectLed({ ...target, host: '127.0.0.1', port }, ...rest);
   return socket.once('connect', () => socket.emit('secureConnect'));
 }) as typeof tls.connect;
 syncBuiltinESMExports();

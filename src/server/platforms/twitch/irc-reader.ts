@@ -99,7 +99,7 @@ export function connect(
     }
   }
 
-  socket.on('connect', () => {
+  socket.on('secureConnect', () => {
     // The password can be anything.
     send(`CAP REQ :${CAPABILITIES}`, 'PASS TRUNDLEBAX', `NICK ${nick}`, ...names.map((name) => `JOIN #${name}`));
     log(`[twitch] 匿名で接続: ${names.join(', ')}`);
