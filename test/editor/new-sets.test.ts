@@ -227,10 +227,17 @@ test('the earlier pages read the member site through here, with its failures, an
   expect(asked).toMatchObject([{ authorised: false }]);
 
   const before = site.requests.length;
-  for (const path of ['templates/%2e%2e/share-code', 'categories/%2E/icon']) {
-    const sent = request(`${server.url}/`, { path: `/api/${path}` }).end();
+  for (const path of [
+    'api/templates/%2e%2e/share-code',
+    'api/categories/%2E/icon',
+    // As a stranger's set may have them for pictures.
+    'quillhop/..%2f..%2fshare-code',
+    'overlays/x/.%2E%5c..%5Cshare-code',
+    'api/web/viewers/..%2f..%2fshare-code',
+  ]) {
+    const sent = request(`${server.url}/`, { path: `/${path}` }).end();
     const [answer] = await once(sent, 'response');
-    expect(answer.resume().statusCode).toBe(404);
+    expect([path, answer.resume().statusCode]).toEqual([path, 404]);
   }
   // The program also asks by itself, for news and whether the site is there.
   expect(site.requests.slice(before).filter(({ path }) => /share-code|icon/.test(path))).toEqual([]);

@@ -2,6 +2,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Express, Request, Response } from 'express';
 import { errorText } from '../../common/error-text.ts';
+import { hasPlainPath } from '../lib/site-path.ts';
 import type { Services } from '../services.ts';
 
 /** Until the answer begins. A video then takes as long as somebody watches it. */
@@ -32,20 +33,18 @@ async function passOn(
   response: Response,
   { config: { AUTH_TOKEN, MEMBER_SITE_URL }, log, siteReads }: Pick<Services, 'config' | 'log' | 'siteReads'>,
 ): Promise<void> {
-  const { method, path, body } = request;
-  // Two dots would lead to any address of the site, with the streamer's token.
-  if (/(?:\.|%2e){2}/i.test(path)) {
+  const { method, originalUrl, body } = request;
+  if (!hasPlainPath(request)) {
     response.status(404).end();
     return;
   }
-  const { pathname, search } = new URL(request.originalUrl, 'http://localhost');
   const fetching = new AbortController();
   const limit = setTimeout(() => fetching.abort(), LIMIT_MS);
   response.once('close', () => fetching.abort());
   const { range } = request.headers;
   try {
     const ask = (signal: AbortSignal) =>
-      fetch(MEMBER_SITE_URL + pathname + search, {
+      fetch(MEMBER_SITE_URL + originalUrl, {
         method,
         headers: {
           authorization: `Bearer ${AUTH_TOKEN}`,
@@ -74,7 +73,7 @@ async function passOn(
   } catch (error) {
     clearTimeout(limit);
     if (response.headersSent || response.destroyed) return;
-    if (method !== 'GET') log.warn('web-relay', `${method} ${path}: ${errorText(error)}`);
+    if (method !== 'GET') log.warn('web-relay', `${method} ${request.path}: ${errorText(error)}`);
     response.status(502).json({ error: 'failed' });
   }
 }

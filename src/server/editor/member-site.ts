@@ -81,6 +81,7 @@ export async function passSiteFile(
   response: Response,
 ) {
   const { config } = services;
+  if (!hasPlainPath(request)) return response.status(404).end();
   await passFile(services, response, config.MEMBER_SITE_URL + withQuery(request.path, queryOf(request)), {
     headers: { authorization: `Bearer ${config.AUTH_TOKEN}` },
     timeLimitMs: FILE_LIMIT_MS,

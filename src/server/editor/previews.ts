@@ -37,7 +37,7 @@ export function mountPreviews(
 
   // What the site's own are made of. It is the same for everybody, and nobody's token goes along.
   app.get('/overlays/*file', async (request, response) => {
-    if (!hasPlainPath(request)) response.sendStatus(404);
+    if (!hasPlainPath(request)) response.status(404).end();
     else {
       await passFile(services, response, config.MEMBER_SITE_URL + request.originalUrl, {
         timeLimitMs: FILE_LIMIT_MS,
