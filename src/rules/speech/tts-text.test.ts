@@ -7,6 +7,7 @@ const { sentence, sample } = createTtsText(() => 0);
 const yuki = { nickname: 'ゆうき🌸', uniqueId: 'yuki' };
 const rose = { ...yuki, giftName: 'バラ' };
 const says = (comment: string) => ({ ...yuki, comment });
+const onYouTube = (comment: string) => ({ ...says(comment), platform: 'youtube' });
 const bare = { stripEmoji: true, stripUrl: true };
 
 test.each<[kind: TtsKind, event: TtsEvent, settings: TtsSettings, heard: string]>([
@@ -23,6 +24,10 @@ test.each<[kind: TtsKind, event: TtsEvent, settings: TtsSettings, heard: string]
   ['comment', says('1.5/2と3️⃣'), bare, '1.5/2と3'],
   ['comment', says('🌸 www.example.com'), { ...bare, readName: true }, ''],
   ['comment', says('ああ👩🏽‍💻👩🏽‍💻い'), { maxLen: 3 }, 'ああ👩🏽‍💻'],
+  ['comment', onYouTube('ナイス:fire::1st_place_medal: 12:30:45に:_ねこ:'), bare, 'ナイス 12:30:45に'],
+  ['comment', onYouTube(':fire:'), bare, ''],
+  ['comment', onYouTube(':fire:'), {}, ':fire:'],
+  ['comment', says('a:b:c'), bare, 'a:b:c'],
   ['comment', says('あ'.repeat(50)), {}, 'あ'.repeat(40)],
 ])('%s %j with %j', (kind, event, settings, heard) => {
   expect(sentence(kind, event, settings)).toBe(heard);
@@ -32,18 +37,27 @@ test('a forbidden word silences whoever says it or is called by it, also cut off
   const settings = { ...bare, maxLen: 5, ngWords: '\n \nBaka\r\nあほ' };
   for (const comment of ['ほらBAKAだ', 'xxxxxxxxxbaka', 'あ🌸ほ'])
     expect(sentence('comment', says(comment), settings)).toBe('');
+  expect(sentence('comment', onYouTube('あ:cherry_blossom:ほ'), settings)).toBe('');
   for (const kind of ['gift', 'follow', 'join', 'comment'] as const) {
     expect(sentence(kind, { ...rose, comment: 'hi', nickname: 'Mr. Baka' }, settings)).toBe('');
     expect(sentence(kind, { ...rose, comment: 'hi' }, settings)).not.toBe('');
   }
 });
 
-test('a forbidden word is known in Turkish capitals, and whether an accent is a sign of its own or not', () => {
-  const isSilent = (ngWords: string, comment: string) => sentence('comment', says(comment), { ngWords }) === '';
-  expect(isSilent('pis', 'çok PİS')).toBe(true);
-  expect(isSilent('PİS', 'pislik')).toBe(true);
-  expect(isSilent('tệ', 'quá tệ'.normalize('NFD'))).toBe(true);
-  expect(isSilent('tệ'.normalize('NFD'), 'quá TỆ')).toBe(true);
+test.each([
+  ['pis', 'çok PİS'],
+  ['PİS', 'pislik'],
+  ['kırık', 'KIRIK bir söz'],
+  ['KIRIK', 'kırık bir söz'],
+  ['tệ', 'quá tệ'.normalize('NFD')],
+  ['tệ'.normalize('NFD'), 'quá TỆ'],
+  ['バカ', 'このﾊﾞｶ'],
+  ['baka', 'ＢＡＫＡ'],
+  ['ｂａｋａ', 'ⓑⓐⓚⓐ'],
+  ['しね', 'し\u200bね'],
+  ['死ね', '死\u{e0100}ね'],
+])('the forbidden word %s is known in “%s”', (ngWords, comment) => {
+  expect(sentence('comment', says(comment), { ngWords })).toBe('');
 });
 
 test('a sample is heard whatever is forbidden, and follows the other settings', () => {
