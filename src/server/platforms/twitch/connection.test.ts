@@ -55,12 +55,13 @@ test('what viewers do arrives under the names that the rest of the program knows
     say(mika, 'こんばんは :)', { 'reply-parent-msg-body': 'はじめまして　よろしく; \\o/' }),
     cheer(mika, 100, 'がんばれ'),
     cheer(mika, 0, 'x'),
+    say(mika, '\u0001ACTION waves\u0001'),
     notice(mika, 'resub', { 'msg-param-cumulative-months': 12 }),
     notice(mika, 'submysterygift', { 'msg-param-mass-gift-count': 3 }),
     ...['ren', 'aoi', 'sora'].map((to) => notice(mika, 'subgift', { 'msg-param-recipient-display-name': to })),
     notice(mika, 'announcement'),
   );
-  await expect.poll(() => events.length).toBe(8);
+  await expect.poll(() => events.length).toBe(9);
   const viewer = { platform: 'twitch', userId: '71', uniqueId: 'mika', nickname: mika.name, profilePictureUrl: '' };
   const subscribed = ['subscribe', { ...viewer, subCount: 1 }];
   expect(events).toMatchObject([
@@ -75,6 +76,7 @@ test('what viewers do arrives under the names that the rest of the program knows
     ],
     ['chat', { comment: 'Cheer100 がんばれ' }],
     ['chat', { comment: 'Cheer0 x' }],
+    ['chat', { comment: 'waves' }],
     subscribed,
     subscribed,
     subscribed,
