@@ -86,7 +86,6 @@ export function createDisconnect(
     services.health.logStateTransition(`tiktok:${username}`, 'disconnected');
     tell(`⚠️ ${PLATFORM_LABEL(platform)}接続が切断されました（${kind}）`, username);
     emitStatus(username, 'disconnected', { reason: 'unexpected' });
-    showWhetherLive(services, false);
   }
 
   function endOnePlatform(username: string, platform: Platform): DisconnectResult {
@@ -148,7 +147,6 @@ export function createDisconnect(
       } else {
         lastConnectionEnded(request, target, kind);
       }
-      overlayPush.relayNotify();
 
       const again = { ...request, setId: entry.setId };
       if (retries && wasLast) {
@@ -158,6 +156,9 @@ export function createDisconnect(
       } else if (wasLast) {
         reconnect.clearAppReconnect(username);
       }
+      // Who hears of it may ask whether it is coming back.
+      if (wasLast) showWhetherLive(services, false);
+      overlayPush.relayNotify();
       active.saveActiveConn(streamerId, username);
     },
 

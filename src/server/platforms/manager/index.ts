@@ -18,6 +18,8 @@ export interface ConnectionManager extends Connect, Disconnect {
   restoreAppConnections(): void;
   /** What has dropped, or was live before a restart, and is being connected again. */
   returning(username: string): readonly Platform[];
+  /** Whether that is anything at all. Its live still goes on. */
+  anyReturning(): boolean;
 }
 
 /** What is to be live. */
@@ -70,5 +72,6 @@ export function createConnectionManager(
     ...disconnect,
     restoreAppConnections: shared.active.restoreAppConnections,
     returning: (username) => reconnect.returning(username).map(({ platform }) => platform),
+    anyReturning: reconnect.anyReturning,
   };
 }

@@ -28,9 +28,13 @@ async function returns(live: FakeLive, platform: Platform, secondsUp: number): P
 
 test('the only connection is tried six times, with growing pauses', async () => {
   const live = createFakeLive();
+  const { connectionManager, ttsApp } = live.services;
   await live.connect('tiktok', 5);
   live.tiktok.failure = new Error('no way');
+  // The voice hears that the line is gone, and can ask whether the live is over.
+  const toldVoice = vi.spyOn(ttsApp, 'setLive').mockImplementation(() => connectionManager.anyReturning());
   live.tiktok.line.emit('disconnected');
+  expect(toldVoice).toHaveReturnedWith(true);
   const tries: number[] = [];
   let last = Date.now();
   while (vi.getTimerCount() > 0) {
@@ -50,7 +54,7 @@ test('the only connection is tried six times, with growing pauses', async () => 
     ...PAUSES.map(() => ({ username, status: 'disconnected', setId: null })),
     { username, status: 'disconnected', setId: null, reason: 'unexpected' },
   ]);
-  expect(live.tiktok.openLines).toBe(0);
+  expect([live.tiktok.openLines, connectionManager.anyReturning()]).toEqual([0, false]);
 
   // By hand it works again, and a new drop begins with the first try, for the same set.
   live.tiktok.failure = undefined;

@@ -21,6 +21,7 @@ export interface Reconnect {
   scheduleRestore(request: LiveRequest, isExtra: boolean, delay: number): void;
   /** What is being retried, the primary first. */
   returning(username: string): LiveRequest[];
+  anyReturning(): boolean;
   /**
    * The primary retry goes on as an extra's, for another platform is the primary now. Gives the set that was to come back;
    * undefined when nothing was.
@@ -163,6 +164,8 @@ export function createReconnect(
         return cycle && !cycle.isUp ? [cycle.request] : [];
       });
     },
+
+    anyReturning: () => [...cycles.values()].some(({ isUp }) => !isUp),
 
     retryAsExtra(username) {
       const cycle = cycles.get(username);
