@@ -123,6 +123,33 @@ test('when too much comes, the newest five wait', async () => {
   expect(heard).toEqual(['comment 0', ...[995, 996, 997, 998, 999].map((number) => `comment ${number}`)]);
 });
 
+test('what was paid for is dropped last', async () => {
+  settings = { ...settings, skipOld: true };
+  await app.refresh();
+  for (const nickname of ['B', 'C', 'D', 'E', 'F', 'G', 'H']) app.onEvent('gift', { nickname, giftName: 'バラ' });
+  for (let number = 0; number < 40; number++) {
+    says(`comment ${number}`);
+    await after(100);
+  }
+  await after(60_000);
+  expect(heard.filter((text) => text.includes('バラ'))).toEqual(
+    ['D', 'E', 'F', 'G', 'H'].map((name) => `${name}さん、バラありがとう！`),
+  );
+});
+
+test('what is switched off in mid-live isn’t read any more, also when it waits already', async () => {
+  for (let number = 0; number < 40; number++) says(`comment ${number}`);
+  app.onEvent('gift', { nickname: 'B', giftName: 'バラ' });
+  await after(2_000);
+  settings = { ...settings, skipOld: true };
+  await app.refresh();
+  expect(app.state().waiting).toBe(5);
+  settings = { ...settings, kinds: { ...EVERYTHING, comment: false } };
+  await app.refresh();
+  await after(60_000);
+  expect(heard).toEqual(['comment 0', 'Bさん、バラありがとう！']);
+});
+
 test('a shell that never tells of the end holds up only what it should be saying', async () => {
   shellIsDeaf = true;
   says('one');
@@ -175,9 +202,11 @@ test('it reads while it is live, on, and nobody else does; the site hears of it'
     expect(announced).toEqual([false, true]);
   }
   announced = [];
+  heard = [];
   await app.shutdown();
+  says('never');
   await after(60_000);
-  expect(announced).toEqual([false]);
+  expect([announced, heard]).toEqual([[false], []]);
 });
 
 test('without the member site it reads as it did before, also after a restart', async () => {
