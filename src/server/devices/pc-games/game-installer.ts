@@ -139,8 +139,10 @@ export function createGameInstaller(services: Pick<Services, 'config' | 'log'>):
 
   /** One that runs would break. It is removed the next time. */
   async function removeOld(game: Game) {
-    const old = installedPrograms(game.folder).slice(0, -1);
-    if (old.length === 0 || (await isRunning(game))) return;
+    const old = installedPrograms(game.folder);
+    const newest = old.pop();
+    // While a virus scanner has the newest one's program, an old one is all that can be played.
+    if (!newest || old.length === 0 || !existsSync(newest.file) || (await isRunning(game))) return;
     for (const { version } of old) await removeProgram(game.folder, version);
   }
 
