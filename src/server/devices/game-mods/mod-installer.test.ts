@@ -87,6 +87,10 @@ test('a mod is found a game, put into it, played with, and taken out without a t
 
 test('whatever ends an update halfway, the game has the old mod or the new one, and can get rid of either', async () => {
   writeFileSync(game('override.cfg'), '[display]\r\nwindow/size=7\r\n');
+  writeFileSync(game('plumivo'), '');
+  await expect(installer.install(mod())).rejects.toThrow('Mod を入れられませんでした');
+  expect(await installer.status(mod())).toMatchObject({ installed: false, modVersion: '' });
+  rmSync(game('plumivo'));
   await installer.install(mod());
   const old = read(game('plumivo', 'main.mts'));
   const config = read(game('override.cfg'));
@@ -180,7 +184,15 @@ test('the streamer hears why a mod doesn’t run', async () => {
   writeFileSync(game('alive.txt'), '');
   expect(await installer.status(mod())).toMatchObject({ running: true });
   expect(installer.dropFor(mod().url)).toBe(game('inbox'));
-  writeFileSync(game('inbox', '1700000000000-1.json'), '{}');
+  const message = game('inbox', '1700000000000-1.json');
+  writeFileSync(message, '{}');
+  writeFileSync(game('inbox', 'own.json'), '{}');
+  // Game and program were closed before it was read.
+  utimesSync(game('alive.txt'), 1, 1);
+  installer = newInstaller();
+  await vi.waitFor(() => expect(readdirSync(game('inbox'))).toEqual(['own.json']));
+  rmSync(game('inbox', 'own.json'));
+  writeFileSync(message, '{}');
   await installer.uninstall(mod());
   expect([existsSync(game('inbox')), existsSync(game('alive.txt'))]).toEqual([false, false]);
 });
