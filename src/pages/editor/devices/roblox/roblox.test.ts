@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RobloxState } from '../../../../rules/devices/device-records.ts';
-import { launchAddress } from './roblox.ts';
+import { launchAddress, loadRoblox, RBX } from './roblox.ts';
 import { codeNote } from './roblox-panel.tsx';
 
 const state: RobloxState = { allowed: true, picks: [], launch: { fendaro: 'https://r/?launchData=7' } };
@@ -22,4 +22,27 @@ test.each([
   [0, 'あと0分0秒'],
 ])('a code until %i has %s left', (expiresAt, left) => {
   expect(codeNote(expiresAt, 1_000)).toContain(left);
+});
+
+test('a link follows its game all evening, also past a site that is away for a moment', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+  const linked = { allowed: true, picks: [], paired: true };
+  const answers = [{ ...linked, live: false }, { ...linked, live: true }, null, { ...linked, live: false }];
+  vi.stubGlobal('fetch', async () => Response.json(answers.shift()));
+  await loadRoblox();
+  const seen = [RBX.value];
+  for (let looks = 0; looks < 3; looks++) {
+    await vi.advanceTimersByTimeAsync(30_000);
+    seen.push(RBX.value);
+  }
+  expect(seen.map(({ allowed, live }) => [allowed, live])).toEqual([
+    [true, false],
+    [true, true],
+    [true, true],
+    [true, false],
+  ]);
 });
