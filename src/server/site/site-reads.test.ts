@@ -51,6 +51,25 @@ test('a silent site ends every read, and new ones fail at once until it is heard
   expect([await later, pings.length]).toEqual(['answer', 3]);
 });
 
+test('a line that takes two seconds there and back isn’t taken for a silent site', async () => {
+  // Fake timers leave the real one alone.
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    const limit = new AbortController();
+    setTimeout(() => limit.abort(), ms);
+    return limit.signal;
+  });
+  vi.spyOn(globalThis, 'fetch').mockImplementation(
+    (_address, init) =>
+      new Promise((resolve, reject) => {
+        setTimeout(() => resolve(isHeard()), 8000);
+        init?.signal?.addEventListener('abort', reject);
+      }),
+  );
+  const slow = read(8000);
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(await slow).toBe('answer');
+});
+
 test('what only takes long is waited for', async () => {
   const slow = read(20_000);
   await vi.advanceTimersByTimeAsync(1000);
