@@ -3,7 +3,11 @@ import { askWeb } from '../../common/ask-web.ts';
 import { type Release, readRelease } from '../../common/site-programs.ts';
 import { textOf } from '../../rules/text.ts';
 import { asRecord } from '../../rules/values.ts';
+import { reachOnAnyLine } from '../any-line.ts';
 import type { InstalledCopy } from './versions.ts';
+
+// Once, and not before the window is there: the shell asks the web for nothing else.
+reachOnAnyLine();
 
 /**
  * The newest version as the feed tells it: a record {`release`, `signature`}, where `release` is the JSON text that was
