@@ -1,8 +1,9 @@
+import { extname } from 'node:path';
 import type { RequestHandler, Response } from 'express';
 
 export type Answer =
-  /** Without a body when neither `json` nor `html` is given. */
-  | { status: number; json?: unknown; html?: string }
+  /** Without a body when none is given. `file`: of the type that the path's ending says. */
+  | { status: number; json?: unknown; html?: string; file?: string }
   /** The usual answer, but late. */
   | { lateMs: number }
   /** The usual answer, which takes so long to arrive: by then it may be old. */
@@ -64,6 +65,7 @@ function answerWith(response: Response, how: Answer, usual: () => void) {
   } else {
     response.status(how.status);
     if (how.html !== undefined) response.type('html').send(how.html);
+    else if (how.file !== undefined) response.type(extname(response.req.path)).send(how.file);
     else if (how.json !== undefined) response.json(how.json);
     else response.end();
   }

@@ -108,7 +108,7 @@ test('damaged settings cost the looks, not the overlay', async () => {
 });
 
 test("the member site's pictures come without the login, and nothing else of it", async () => {
-  site.answer('/oi/a%20b.svg', { status: 200, html: '<svg/>' });
+  site.answer('/oi/a%20b.svg', { status: 200, file: '<svg/>' });
   const picture = await ask('/oi/a%20b.svg');
   expect([await picture.text(), picture.headers.get('cache-control')]).toEqual(['<svg/>', 'public, max-age=86400']);
   // Opened as a page it would otherwise be one of ours.
@@ -123,21 +123,27 @@ test("the member site's pictures come without the login, and nothing else of it"
   // What the program asks for by itself meanwhile is signed in.
   expect(site.requests.slice(asked).filter((request) => !request.authorised)).toEqual([]);
 
-  site.answer('/oi/gone.png', { status: 410 });
-  const gone = await ask('/oi/gone.png');
-  expect([gone.status, await gone.text(), gone.headers.get('cache-control')]).toEqual([410, '', null]);
+  // The second is a proxy's page: kept as the picture, it would be missing until tomorrow.
+  for (const [how, status] of [
+    [{ status: 410 }, 410],
+    [{ status: 200, html: '<h1>Wi-Fi</h1>' }, 502],
+  ] as const) {
+    site.answer('/oi/gone.png', how);
+    const gone = await ask('/oi/gone.png');
+    expect([gone.status, await gone.text(), gone.headers.get('cache-control')]).toEqual([status, '', null]);
+  }
   site.answer('/oi/half.png', 'cut');
   await expect(ask('/oi/half.png').then((answer) => answer.text())).rejects.toThrow();
 });
 
 test('effect videos and sounds of the site come in parts, by the paths that they have there and no other', async () => {
   for (const path of ['/fx-lib/battle/loop.webm', `/wm/7/${'a1'.repeat(32)}.mp4`]) {
-    site.answer(path, { status: 206, html: '234' });
+    site.answer(path, { status: 206, file: '234' });
     const part = await ask(path, { headers: { range: 'bytes=2-4' } });
     expect([part.status, await part.text()]).toEqual([206, '234']);
   }
   for (const path of ['/wa/7/boom.mp3', '/api/images/file/tnt.png']) {
-    site.answer(path, { status: 200, html: 'all of it' });
+    site.answer(path, { status: 200, file: 'all of it' });
     expect(await (await ask(path)).text()).toBe('all of it');
   }
   const asked = site.requests.length;

@@ -17,10 +17,16 @@ test('steps go to the member site with the device token, and the streamer is tol
   await runWith('token');
   fetch.mockRejectedValueOnce(new Error('fetch failed'));
   await runWith('token');
+  // A hotel's Wi-Fi wants somebody to sign in.
+  fetch.mockResolvedValueOnce(new Response('<h1>Wi-Fi</h1>'));
+  await runWith('token');
+  fetch.mockResolvedValueOnce(new Response(''));
+  await runWith('token');
   expect(emitLog.mock.calls.flat()).toEqual([
     '⚠️ Roblox: ログインしていないため送れません',
     '⚠️ Roblox: 送れませんでした（ゲームがつながっていません）',
     '⚠️ Roblox: 送れませんでした（fetch failed）',
+    '⚠️ Roblox: 送れませんでした（JSONではない応答）',
   ]);
   const [address, request] = fetch.mock.calls[0] ?? [];
   expect(address).toBe('https://site.example/api/web/roblox/run');
