@@ -217,8 +217,10 @@ test('the earlier pages read the member site through here, with its failures, an
   const categories = (await (await own.ask('categories')).json()) as unknown[];
   expect(categories[1]).toMatchObject({ name: 'サバイバル', poster_url: '/api/categories/2/poster' });
   expect((await own.ask('categories/2/icon')).headers.get('content-type')).toContain('image/');
-  site.answer('/api/templates', 'cut');
-  expect(await ask('templates')).toEqual([502, { error: 'テンプレート一覧の取得に失敗しました' }]);
+  for (const how of ['cut', { status: 200, html: '<h1>Wi-Fi</h1>' }] as const) {
+    site.answer('/api/templates', how);
+    expect(await ask('templates')).toEqual([502, { error: 'テンプレート一覧の取得に失敗しました' }]);
+  }
 
   site.answer('/api/sounds/trending', { status: 200, json: { source: 'x', items: [{}, {}] } });
   const sounds = { source: 'x', attribution: '', updatedAt: null, count: 2, items: [{}, {}] };

@@ -46,7 +46,7 @@ export function createImages({ config }: Pick<Services, 'config'>): Images {
   async function read() {
     try {
       const published = await askSite(config, '/api/images/manifest');
-      byKey = merge(imagesOf(published, '/api/images/file/'));
+      if (published !== undefined) byKey = merge(imagesOf(published, '/api/images/file/'));
     } catch {
       // What was known before still holds: the overlays keep their pictures.
     }

@@ -40,7 +40,10 @@ export async function askForPage(
   { failed, missing }: { failed: string; missing?: string },
 ): Promise<unknown> {
   try {
-    return await askSite(config, path);
+    const answer = await askSite(config, path);
+    // A proxy's page must not look like an empty list.
+    if (answer === undefined) throw new Error('JSONではない応答');
+    return answer;
   } catch (error) {
     const status = error instanceof HttpRefusal ? error.status : 502;
     if (status === 401) throw httpError(401, 'ログインが必要です');
