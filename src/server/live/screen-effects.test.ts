@@ -57,12 +57,15 @@ test('a gift plays its effects at the member site, and the streamer reads of it'
   ]);
 });
 
-test('quiet times last until they are over or a new live begins', () => {
+test('quiet times last until they are over or a new live begins, whoever sets the clock', () => {
   const { gift, screenEffects } = start({ trigger: named, options: { cooldownSec: 10 } });
   expect(gift(1)).toHaveLength(1);
   vi.advanceTimersByTime(3000);
   expect(gift(1)).toHaveLength(0);
   screenEffects.forgetFires();
+  expect(gift(1)).toHaveLength(1);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  vi.advanceTimersByTime(10_000);
   expect(gift(1)).toHaveLength(1);
 });
 

@@ -49,13 +49,13 @@ export function createHealth(services: Pick<Services, 'log'>): Health {
         rconConsecFail = 0;
       } else {
         rconListNg++;
-        if (rconConsecFail === 0) rconFailSince = Date.now();
+        if (rconConsecFail === 0) rconFailSince = performance.now();
         rconConsecFail++;
       }
     },
 
     logStateTransition(scope, state) {
-      const now = Date.now();
+      const now = performance.now();
       const last = states.get(scope);
       if (last?.state === state) return;
       const before = last ? `${last.state} (${fmtElapsed(now - last.since)})` : 'なし';
@@ -78,7 +78,7 @@ export function createHealth(services: Pick<Services, 'log'>): Health {
         parts.push(`err ${Array.from(errByCode, ([code, count]) => `${code}=${count}`).join(' ')}`);
       }
       if (rconConsecFail > 0) {
-        parts.push(`rcon連続失敗 継続${fmtElapsed(Date.now() - rconFailSince)}/${rconConsecFail}回`);
+        parts.push(`rcon連続失敗 継続${fmtElapsed(performance.now() - rconFailSince)}/${rconConsecFail}回`);
       }
       writeAndReset(`${HEALTH_SUMMARY_MS / 1000}s ${parts.join(' | ')}`);
     },

@@ -93,8 +93,8 @@ export async function startEngine(
   }
 
   async function hasStarted(): Promise<boolean> {
-    const limit = Date.now() + START_LIMIT_MS;
-    while (Date.now() < limit && !signal.aborted) {
+    const limit = performance.now() + START_LIMIT_MS;
+    while (performance.now() < limit && !signal.aborted) {
       if (await lives()) return true;
       await sleep(200);
     }

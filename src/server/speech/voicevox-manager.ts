@@ -113,12 +113,12 @@ export function createVoicevoxManager(
     enter('ready');
     last?.kill();
     tell(`VOICEVOX ${version} が使えます（${next.gpu ? 'GPU' : 'CPU'}）`);
-    const startedAt = Date.now();
+    const startedAt = performance.now();
     void next.ended.then((lastWords) => {
       if (engine !== next) return;
       engine = null;
       tell(`VOICEVOX が終了しました（${lastWords}）`);
-      shortLives = Date.now() - startedAt < SHORT_LIFE_MS ? shortLives + 1 : 0;
+      shortLives = performance.now() - startedAt < SHORT_LIFE_MS ? shortLives + 1 : 0;
       if (shortLives >= MOST_SHORT_LIVES) failedVersions.add(program.version);
       void manager.ensure();
     });

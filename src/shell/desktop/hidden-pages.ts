@@ -52,8 +52,8 @@ export function createHiddenPages(browser: Browser, { isInFront = false } = {}):
 
   /** Its load event can come before the browser begins to tell of this page. */
   async function isReady(session: string) {
-    const limit = Date.now() + LOAD_LIMIT_MS;
-    for (; pages.has(session) && Date.now() < limit; await sleep(20)) {
+    const limit = performance.now() + LOAD_LIMIT_MS;
+    for (; pages.has(session) && performance.now() < limit; await sleep(20)) {
       const answer = await browser
         .send<{ result: { value: string } }>('Runtime.evaluate', { expression: 'typeof fromShell' }, session)
         .catch(() => null);

@@ -60,6 +60,12 @@ test('stimuli come one after the other, each in its own words, and a cancelled o
     [300, '1002', [0x81, 0, 20, 24, 24]],
     [601, '1003', [0x89, 100]],
   ]);
+
+  // Nobody waits for a clock that was set back.
+  vi.setSystemTime(Date.now() - 3_600_000);
+  core.send('beep', 20);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(felt).toHaveLength(4);
   for (const value of [0, 101, 1.5, Number.NaN]) expect(await core.send('zap', value)).toMatchObject({ ok: false });
 });
 

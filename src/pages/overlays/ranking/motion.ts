@@ -83,7 +83,7 @@ function glide(element: HTMLElement, x: number, y: number): void {
 
 /** Once for each time that the number rises. */
 function glow(place: Place, seen: Seen): void {
-  const now = Date.now();
+  const now = performance.now();
   place.roseAt = place.value > seen.value ? now : seen.roseAt;
   if (now - place.roseAt >= GLOW_MS) return;
   place.element.classList.add('bump');

@@ -47,7 +47,7 @@ export function makeRow(rank: number, entry: RankingEntry | undefined, most: num
     look.rankShowAvatar ? make('avwrap', makeAvatar(entry), mark) : mark,
     make('meta', makeName(entry), coin),
   );
-  return { element, viewer: viewerKey(entry), value, shown: value, number, gauge, roseAt: 0 };
+  return { element, viewer: viewerKey(entry), value, shown: value, number, gauge, roseAt: Number.NEGATIVE_INFINITY };
 }
 
 export function makePodiumCard(rank: number, entry: RankingEntry | undefined): Place {
@@ -64,7 +64,7 @@ export function makePodiumCard(rank: number, entry: RankingEntry | undefined): P
     makeName(entry),
     coin,
   );
-  return { element, viewer: viewerKey(entry), value, shown: value, number, roseAt: 0 };
+  return { element, viewer: viewerKey(entry), value, shown: value, number, roseAt: Number.NEGATIVE_INFINITY };
 }
 
 /** The same person in two drawings. Sample viewers have no id. */

@@ -51,7 +51,7 @@ function noteTesters(found: readonly RankingEntry[]): void {
     return;
   }
   const risen = found.filter((tester) => totalOf(tester) > totalOf(testers.get(nameOf(tester))));
-  if (risen.length > 0) holdUntil = Date.now() + HOLD_MS;
+  if (risen.length > 0) holdUntil = performance.now() + HOLD_MS;
   for (const tester of found) testers.set(nameOf(tester), tester);
   // Several at once are the tests of before, which come when a preview opens.
   if (risen.length === 1 && risen[0]) climbTest(nameOf(risen[0]));
@@ -112,7 +112,7 @@ function climbTest(name: string): void {
 /** One of the leading samples is given something. False while a test is to be seen. */
 export function growSample(): boolean {
   const row = samples[draw(Math.min(look.rankCount, GROWING))];
-  if (!row || Date.now() < holdUntil) return false;
+  if (!row || performance.now() < holdUntil) return false;
   row.giftTotal += GIFTS[draw(GIFTS.length)] ?? 0;
   row.likeTotal += 5 + draw(40);
   row.commentTotal += 1;

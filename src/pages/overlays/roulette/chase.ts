@@ -98,9 +98,9 @@ function cleanUp(): void {
 
 /** Timers of a hidden page run late: that costs the light some cells, but it lands in time. */
 function follow(course: Iterator<Hop<RingEntry>, undefined>, onWinner: () => void): void {
-  const startedAt = Date.now();
+  const startedAt = performance.now();
   const go = (due: Hop<RingEntry> | undefined) => {
-    const passed = Date.now() - startedAt;
+    const passed = performance.now() - startedAt;
     let hop = due;
     let next = course.next().value;
     while (next && next.at <= passed) {

@@ -5,7 +5,7 @@ let uptimeBaseSec: number | null = null;
 let uptimeBaseAt = 0;
 
 function uptime(): number {
-  return uptimeBaseSec === null ? 0 : uptimeBaseSec + Math.floor((Date.now() - uptimeBaseAt) / 1000);
+  return uptimeBaseSec === null ? 0 : uptimeBaseSec + Math.floor((performance.now() - uptimeBaseAt) / 1000);
 }
 
 /** The page counts on by itself. It follows the server only when the two are apart, so that no second shows twice. */
@@ -18,7 +18,7 @@ export function followUptime(sent: unknown): void {
   const server = Math.floor(seconds);
   if (uptimeBaseSec !== null && Math.abs(server - uptime()) < 2) return;
   uptimeBaseSec = server;
-  uptimeBaseAt = Date.now();
+  uptimeBaseAt = performance.now();
 }
 
 export function uptimeText(): string {
@@ -34,5 +34,5 @@ function fmtUptime(seconds: number): string {
 
 /** Until the count has its next second. A steady interval would drift over that moment, and show 5, 5 and 7. */
 export function untilNextSecond(): number {
-  return 1000 - ((Date.now() - uptimeBaseAt) % 1000);
+  return 1000 - ((performance.now() - uptimeBaseAt) % 1000);
 }

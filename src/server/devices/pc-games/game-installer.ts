@@ -99,7 +99,7 @@ export function createGameInstaller(services: Pick<Services, 'config' | 'log'>):
   }
 
   async function askRelease(game: Game): Promise<Release> {
-    game.askedAt = Date.now();
+    game.askedAt = performance.now();
     const path = `/api/web/send-games/${game.id}/release`;
     const answer = await askSite(config, path).catch((error) => {
       throw new Error(
@@ -115,9 +115,9 @@ export function createGameInstaller(services: Pick<Services, 'config' | 'log'>):
 
   /** What was known last, while the site is asked anew. */
   async function knownRelease(game: Game): Promise<Release | null> {
-    if (Date.now() - game.askedAt < GOOD_FOR_MS) return game.release;
+    if (performance.now() - game.askedAt < GOOD_FOR_MS) return game.release;
     const asked = askRelease(game).catch(() => {
-      game.askedAt = Date.now() - GOOD_FOR_MS + RETRY_MS;
+      game.askedAt = performance.now() - GOOD_FOR_MS + RETRY_MS;
       return null;
     });
     return game.release ?? Promise.race([asked, sleep(PATIENCE_MS).then(() => null)]);

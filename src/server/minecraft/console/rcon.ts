@@ -102,15 +102,16 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
     return {
       /** `failure`: what the streamer reads of a command that was not answered. */
       async run(command: string): Promise<{ response: string; failure: string | null; ms: number }> {
-        const sentAt = Date.now();
+        const sentAt = performance.now();
+        const msSince = () => Math.round(performance.now() - sentAt);
         try {
           if (!connection.open) await reconnect();
           const response = await connection.run(command);
-          return { response, failure: null, ms: Date.now() - sentAt };
+          return { response, failure: null, ms: msSince() };
         } catch (reason) {
           const error = rconErrorText(reason);
           const isWithGame = reason instanceof NoReply;
-          const ms = Date.now() - sentAt;
+          const ms = msSince();
           note(`${isWithGame ? '返事なし' : '失敗'} ${ms}ms: ${command} - ${error}`);
           // Thousands of commands may fail without a wait between them.
           await new Promise((resolve) => setImmediate(resolve));

@@ -49,7 +49,7 @@ test('the shipped list stands in until the site has given the catalogue', async 
 });
 
 test('the picker asks at most every ten minutes, but again after a failure', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['performance'] });
   const client = start();
   site.answer('/api/catalog', { status: 503 });
   expect(await client.refresh('picker')).toEqual({ ok: false, error: 'http-503' });

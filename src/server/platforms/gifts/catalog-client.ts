@@ -48,7 +48,7 @@ export function createCatalogClient(services: Pick<Services, 'config' | 'log'>):
   let _cache: { mtimeMs: number; catalog: MasterCatalog | null } | null = null;
   /** Undefined until it is needed for the first time. */
   let seed: MasterCatalog | null | undefined;
-  let _lastOkAt = 0;
+  let _lastOkAt = Number.NEGATIVE_INFINITY;
   let _inflight: Promise<CatalogRefreshResult> | null = null;
 
   function storedCatalog(): MasterCatalog | null {
@@ -93,7 +93,7 @@ export function createCatalogClient(services: Pick<Services, 'config' | 'log'>):
       return { ok: false, error: 'bad-response' };
     }
     if (answer.upToDate === true) {
-      _lastOkAt = Date.now();
+      _lastOkAt = performance.now();
       log.log('catalog', `最新（version ${version}・変更なし）[${reason}]`);
       return { ok: true, upToDate: true, version };
     }
@@ -110,7 +110,7 @@ export function createCatalogClient(services: Pick<Services, 'config' | 'log'>):
       log.log('catalog', `保存失敗(${reason}): ${errorText(error)}`);
       return { ok: false, error: 'write-failed' };
     }
-    _lastOkAt = Date.now();
+    _lastOkAt = performance.now();
     const { version, gifts } = catalog;
     const giftCount = Object.keys(gifts).length;
     log.log('catalog', `更新[${reason}]: version ${version}・${giftCount}件を master_catalog.json に保存`);
@@ -125,7 +125,7 @@ export function createCatalogClient(services: Pick<Services, 'config' | 'log'>):
       return seed;
     },
     async refresh(reason) {
-      if (reason === 'picker' && Date.now() - _lastOkAt < PICKER_THROTTLE_MS) return { ok: true, skipped: true };
+      if (reason === 'picker' && performance.now() - _lastOkAt < PICKER_THROTTLE_MS) return { ok: true, skipped: true };
       _inflight ??= fetchCatalog(reason).finally(() => {
         _inflight = null;
       });

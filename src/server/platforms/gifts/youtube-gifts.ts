@@ -31,7 +31,7 @@ const YT_CATALOG_TTL_MS = 30 * 60_000;
 const REFETCH_DELAY_MS = 3000;
 
 export function createYouTubeGifts(services: Pick<Services, 'config' | 'log'>): YouTubeGifts {
-  let _ytCatalog: { gifts: readonly unknown[]; at: number } = { gifts: [], at: 0 };
+  let _ytCatalog: { gifts: readonly unknown[]; at: number } = { gifts: [], at: Number.NEGATIVE_INFINITY };
   const _ytContributed = new Set<string>();
   let catalog: YouTubeGiftCatalog | undefined;
   const youTubeCatalog = () => {
@@ -43,11 +43,11 @@ export function createYouTubeGifts(services: Pick<Services, 'config' | 'log'>): 
   async function refreshYouTubeCatalog(reason: 'picker' | 'force') {
     const { config } = services;
     if (!config.AUTH_TOKEN) return;
-    if (reason !== 'force' && Date.now() - _ytCatalog.at < YT_CATALOG_TTL_MS) return;
+    if (reason !== 'force' && performance.now() - _ytCatalog.at < YT_CATALOG_TTL_MS) return;
     try {
       const gifts = asList(asRecord(await askSite(config, '/api/youtube/catalog')).gifts);
       if (gifts.length === 0) return;
-      _ytCatalog = { gifts, at: Date.now() };
+      _ytCatalog = { gifts, at: performance.now() };
       note(`YouTubeの名簿を取得: ${gifts.length}種 (${reason})`);
     } catch (error) {
       note(`YouTubeの名簿を取れなかった: ${errorText(error)}`);

@@ -4,7 +4,7 @@ import { rvLoad, rvVote, votes } from './votes.ts';
 const listWith = (mine: number | '') => Response.json({ ok: true, signedIn: true, mine, items: [{ id: 7, votes: 1 }] });
 
 test('an answer that set out before a vote does not take it back', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['performance'] });
   const server = vi.fn<() => Promise<Response>>();
   vi.stubGlobal('fetch', server);
   server.mockResolvedValueOnce(listWith(''));
@@ -12,7 +12,7 @@ test('an answer that set out before a vote does not take it back', async () => {
   await rvLoad();
   expect(server).toHaveBeenCalledTimes(1);
 
-  vi.setSystemTime(Date.now() + 60_000);
+  vi.advanceTimersByTime(60_000);
   let answerOld = (_: Response) => {};
   server.mockReturnValueOnce(
     new Promise((resolve) => {

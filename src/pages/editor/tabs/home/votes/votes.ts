@@ -57,8 +57,8 @@ let readAt = Number.NEGATIVE_INFINITY;
 
 /** What was read a minute ago will do. */
 export async function rvLoad(): Promise<void> {
-  if (votesState.peek().is === 'reading' || busy.peek() || Date.now() - readAt < RV_TTL) return;
-  if (await read.read()) readAt = Date.now();
+  if (votesState.peek().is === 'reading' || busy.peek() || performance.now() - readAt < RV_TTL) return;
+  if (await read.read()) readAt = performance.now();
 }
 
 /** 0 takes the vote back. */
@@ -76,7 +76,7 @@ export async function rvVote(itemId: number): Promise<void> {
   if (told) read.set(told);
   // Without a word of it the vote may have been counted all the same.
   const isKnown = told !== null || (await read.read());
-  readAt = isKnown ? Date.now() : readAt;
+  readAt = isKnown ? performance.now() : readAt;
   const isCounted = isKnown && (votes.peek()?.mine || 0) === itemId;
   if (!isCounted) error.value = message || (typeof data.message === 'string' && data.message) || FAILED;
   busy.value = false;
