@@ -81,8 +81,9 @@ test('the site hears how things stand at every connection, and then only what ch
       ]),
     4000,
   );
+  relay.relayEvent('subscribe:received', { count: 1 });
   relay.notifyChange({ atOnce: true });
-  await vi.waitFor(() => expect(heard).toHaveLength(3));
+  await vi.waitFor(() => expect(names(heard).slice(2)).toEqual(['subscribe:received', 'overlay:update']));
 });
 
 test('on a slow line the next update waits until the last one is there', async () => {
