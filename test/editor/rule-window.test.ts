@@ -180,13 +180,13 @@ test('a rule is not saved without its exact amount, and a press beside the windo
   await dialog.getByRole('combobox', { name: '判定方法' }).selectOption('1回の金額（ちょうど）');
   await press('保存');
   await dialog.getByText('「ちょうどいくつ」に数を入れてください').waitFor();
-  await page.keyboard.type('１００');
+  await page.keyboard.type('¥１，０００');
 
   await page.mouse.click(5, 300);
   await page.getByRole('alertdialog').getByRole('button', { name: 'キャンセル' }).click();
   await press('保存');
   await isClosed();
   const [rule] = rulesNamed('1行目!\n2行目');
-  const data = { giftMode: 'coin', coinSource: 'bits', coinMode: 'unit_range', min: 100, max: 100 };
+  const data = { giftMode: 'coin', coinSource: 'bits', coinMode: 'unit_range', min: 1000, max: 1000 };
   expect(rule?.trigger_json).toEqual({ type: 'gift', data });
 });

@@ -5,7 +5,7 @@ export { Chip, Segments, Switch, TickBox } from './fields/choices.tsx';
 export { CopyField, copyText } from './fields/copy-field.tsx';
 export { DateField } from './fields/date-field.tsx';
 export { AddNamed, EditNamed, NameAndColour, NamedRow } from './fields/name-and-colour.tsx';
-export { NumberField, parseNumber, plainWhole, SliderRow } from './fields/numbers.tsx';
+export { NumberField, numberSigns, parseNumber, plainWhole, SliderRow } from './fields/numbers.tsx';
 export { PickField } from './fields/pick-field.tsx';
 export { ColourField, Select } from './fields/select.tsx';
 export { TextField } from './fields/text-field.tsx';

@@ -1,6 +1,6 @@
 import { boot } from '../../boot.ts';
 import { GuideLink } from '../../frame/guide-link.tsx';
-import { Select, TextField } from '../../ui/index.ts';
+import { numberSigns, Select, TextField } from '../../ui/index.ts';
 import type { TriggerFormProps } from './trigger-draft.ts';
 
 export function SubscribeFields({ draft: { subMode, subCount }, onChange }: TriggerFormProps) {
@@ -16,7 +16,12 @@ export function SubscribeFields({ draft: { subMode, subCount }, onChange }: Trig
         onChange={(mode) => onChange({ subMode: mode })}
       />
       {subMode === 'total' && (
-        <TextField label="個数" value={subCount} onChange={(count) => onChange({ subCount: count })} />
+        <TextField
+          label="個数"
+          tidy={numberSigns}
+          value={subCount}
+          onChange={(count) => onChange({ subCount: count })}
+        />
       )}
       <ul class="field-note">
         <li>「サブスク1個ごと」＝誰かがサブスクに入るたびに発動します。5個まとめて贈られたら5回動きます。</li>
@@ -48,7 +53,12 @@ export function LikeFields({ draft: { likeMode, likeCount }, onChange }: Trigger
         />
         <GuideLink page="platforms" label="配信サイトごとの違い（使い方ガイドを開きます）" />
       </div>
-      <TextField label="いいね数" value={likeCount} onChange={(count) => onChange({ likeCount: count })} />
+      <TextField
+        label="いいね数"
+        tidy={numberSigns}
+        value={likeCount}
+        onChange={(count) => onChange({ likeCount: count })}
+      />
       <p class="field-note">
         累積で判定します（例：200なら200いいねごとに発動）。「1人が何いいね」は視聴者ごと、「配信累計いいね」は配信全体の合計で数えます。大きい値でも到達すれば発動します。
       </p>
@@ -65,7 +75,12 @@ export function LikeFields({ draft: { likeMode, likeCount }, onChange }: Trigger
 export function FollowFields({ draft: { followCount, followRepeat }, onChange }: TriggerFormProps) {
   return (
     <>
-      <TextField label="何フォローで発動" value={followCount} onChange={(count) => onChange({ followCount: count })} />
+      <TextField
+        label="何フォローで発動"
+        tidy={numberSigns}
+        value={followCount}
+        onChange={(count) => onChange({ followCount: count })}
+      />
       <Select
         label="同じ人のフォローし直し"
         value={followRepeat}

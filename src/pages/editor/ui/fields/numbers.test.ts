@@ -3,7 +3,7 @@ import { parseNumber } from './numbers.tsx';
 
 test.each<[typed: string, whole: number | null, fraction: number | null]>([
   ['1,5', 15, 1.5],
-  ['０，２５ %', 25, 0.25],
+  ['０，２５ %', 0.25, 0.25],
   ['-1,5', -15, -1.5],
   ['1,000', 1000, 1000],
   ['1,000.5', 1000.5, 1000.5],
@@ -15,7 +15,7 @@ test.each<[typed: string, whole: number | null, fraction: number | null]>([
   ['1.000,50', 1000.5, null],
   ["10'000", 10_000, 10_000],
   ['0.125', 0.125, 0.125],
-  ['0,125', 125, 0.125],
+  ['0,125', 0.125, 0.125],
   // From Arabic, Persian, Nepali and Burmese keyboards.
   ['١٢٫٥', 12.5, 12.5],
   ['۱۰٬۰۰۰', 10_000, 10_000],

@@ -1,4 +1,4 @@
-import { TextField } from '../../../ui/index.ts';
+import { numberSigns, TextField } from '../../../ui/index.ts';
 import { readNumber } from './rule-draft.ts';
 
 interface NumberTextProps {
@@ -24,8 +24,7 @@ export function NumberText({ label, bare = false, placeholder, value, onChange, 
       bare={bare}
       placeholder={placeholder}
       keypad={isWhole ? 'numeric' : 'decimal'}
-      // "100 coins" is 100, and not an open end.
-      tidy={(text) => text.replace(min < 0 ? /[^\p{Nd}.,．，٫-]/gu : /[^\p{Nd}.,．，٫]/gu, '')}
+      tidy={(text) => numberSigns(text, { negative: min < 0 })}
       value={value === null ? '' : String(value)}
       onChange={(text) => onChange(readNumber(text, bounds))}
     />
