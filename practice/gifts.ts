@@ -109,6 +109,8 @@ export function mountGiftCatalogues(app: Express): void {
     response.json({ gifts: [{ id: 900_001, name: 'わたしの花束', coins: 30, img }] });
   });
   app.get('/api/gifts/lookup', (request, response) => {
+    const { region = 'JP' } = request.query;
+    if (!/^[A-Z]{2}$/.test(String(region))) return void response.status(400).json({ error: 'unknown region' });
     const ended = { name: 'Old Balloon', coins: 100, image_url: picturePath('🎈') };
     const known = new Map([...tiktok, ['5327', ended]]);
     const gifts = String(request.query.ids)

@@ -151,12 +151,15 @@ test('a gift that has ended can be changed for one like it, and none has ended w
   const [rose] = stored();
   const giftData = { giftName: 'Old Balloon', giftId: 5327, giftIds: [5327, 5328], x: 1 };
   data.save('actions', { ...rose, id: 9001, name: '風船', trigger_json: { type: 'gift', data: giftData } });
-  const list = /api\/gifts\?region=/;
+  const list = /api\/gifts$/;
   const editor = hands(
     await studio.open('/', {
       width: 1280,
       height: 900,
-      before: (page) => page.route(list, (route) => route.abort()),
+      async before(page) {
+        await page.addInitScript('localStorage.giftRegion = "All"');
+        await page.route(list, (route) => route.abort());
+      },
     }),
   );
   const { page } = editor;
