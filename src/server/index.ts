@@ -83,6 +83,7 @@ import { createTestSends } from './sets/test-sends.ts';
 import { createShellLink } from './shell-link.ts';
 import { createShutdown } from './shutdown.ts';
 import { mountSiteMedia } from './site/media.ts';
+import { createMember, mountMember } from './site/member.ts';
 import { createRelay } from './site/relay/index.ts';
 import { createSitePull } from './site/site-pull.ts';
 import { createSiteReads } from './site/site-reads.ts';
@@ -109,6 +110,7 @@ services.health = createHealth(services);
 services.editorLog = createEditorLog();
 services.emitters = createEmitters(services);
 services.account = createLocalAccount(services);
+services.member = createMember(services);
 services.sitePull = createSitePull(services);
 services.siteReads = createSiteReads(services);
 services.gate = createGate(services);
@@ -171,6 +173,7 @@ services.templates = createTemplates(services);
 
 mountRealtimeCommands(services);
 mountGate(app, services);
+mountMember(app, services);
 const editor = mountEditor(app, services);
 mountEditorLog(app, services);
 mountProblemReport(app, services);
@@ -211,7 +214,8 @@ console.log(`http://localhost:${HTTP_PORT}`);
 services.log.log('health', `起動 HTTP:${HTTP_PORT} RCON:${RCON_HOST}:25575`);
 setInterval(() => services.health.emitHealthSummary(), HEALTH_SUMMARY_MS);
 setInterval(() => services.overlayPush.schedulePush(), OVERLAY_RECHECK_MS);
-services.connectionManager.restoreAppConnections();
+if (services.member.isKnown) services.connectionManager.restoreAppConnections();
+else void services.member.known.then(services.connectionManager.restoreAppConnections);
 services.shell.send(READY);
 // `fetch` reads answers with a small WebAssembly program. From the second answer on, optimising it would take 12 MB for
 // good, and nobody would notice the gain. Code cached under other flags is refused, Node's own too: any earlier, this

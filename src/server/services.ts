@@ -48,6 +48,7 @@ import type { Templates } from './sets/templates/index.ts';
 import type { TestSends } from './sets/test-sends.ts';
 import type { ShellLink } from './shell-link.ts';
 import type { Shutdown } from './shutdown.ts';
+import type { Member } from './site/member.ts';
 import type { Relay } from './site/relay/index.ts';
 import type { SitePull } from './site/site-pull.ts';
 import type { SiteReads } from './site/site-reads.ts';
@@ -107,6 +108,7 @@ export interface Services {
   actionMedia: ActionMedia;
   overlayData: OverlayData;
   rankings: Rankings;
+  member: Member;
   relay: Relay;
   sitePull: SitePull;
   siteReads: SiteReads;

@@ -32,7 +32,7 @@ import { RouletteWindow, startRoulettes } from './rules/roulettes/index.ts';
 import { setNeeds, startRules } from './rules/rule-list/index.ts';
 import { RuleWindow } from './rules/rule-window/index.ts';
 import { followLine } from './saving/line.ts';
-import { ask } from './saving/request.ts';
+import { ask, askForMember } from './saving/request.ts';
 import { saveOnLeaving } from './saving/save-gate.ts';
 import { startBrowserGames } from './sets/browser-games/index.ts';
 import { GameWindows, startGames } from './sets/games/index.ts';
@@ -46,6 +46,7 @@ import { Button } from './ui/index.ts';
 
 /** In this order. One that fails costs what it brings, and not the page. */
 const steps = {
+  sayWhosePage: () => askForMember(boot.STUDIO_MEMBER),
   followLine,
   startHome,
   startFirstLive,

@@ -67,6 +67,8 @@ export interface BootSettings {
   __WE_USERNAME: string;
   /** The page is the program's own. The member site doesn't write it. */
   __IS_APP?: true;
+  /** Whose page it is. Its requests say so, for somebody else may have signed in since. Only the program writes it. */
+  STUDIO_MEMBER?: string;
   /** These only the site writes: nobody has signed in yet, and its markup of further ways to do so. */
   STUDIO_GUEST?: boolean;
   STUDIO_LX?: string;

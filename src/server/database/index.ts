@@ -6,6 +6,7 @@ import { type Actions, createActions } from './actions.ts';
 import { type Backup, createBackup } from './backup.ts';
 import { openConnection, safePrepare } from './connection.ts';
 import { createFlags, type Flags } from './flags.ts';
+import { createMembers, type Members } from './members.ts';
 import { createOverlayProfiles, type OverlayProfiles } from './overlay-profiles.ts';
 import { createRemoteIds, type RemoteIds } from './remote-ids.ts';
 import { createRoulettes, type Roulettes } from './roulettes.ts';
@@ -33,6 +34,7 @@ export interface Database
     SetCopies,
     OverlayProfiles,
     AccountOverlay,
+    Members,
     ViewerStats,
     SetTallies,
     RemoteIds,
@@ -75,6 +77,7 @@ export function openDatabase(services: Pick<Services, 'config'>): Database {
     ...createSets(connection, setRows, parts),
     ...createSetCopies(connection, setRows, parts, services.config),
     ...accountOverlay,
+    ...createMembers(connection),
     ...createViewerStats(connection),
     ...createSetTallies(connection),
     ...createRemoteIds(connection),

@@ -162,6 +162,7 @@ const ADDED_COLUMNS: [table: string, column: string, definition: string][] = [
   ['roulettes', 'display', "TEXT NOT NULL DEFAULT 'spin'"],
   ['roulettes', 'items_json', "TEXT NOT NULL DEFAULT '[]'"],
   ['viewer_stats', 'comment_total', 'INTEGER NOT NULL DEFAULT 0'],
+  ['sets', 'away_with', 'TEXT DEFAULT NULL'],
 ];
 
 const INDEXES = `

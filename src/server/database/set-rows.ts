@@ -27,6 +27,8 @@ export interface SetRow {
   created_at: string;
   updated_at: string;
   deleted_at: string | null;
+  /** It is the set of another member, who isn't signed in. */
+  away_with: string | null;
 }
 
 export function createSetRows(connection: Connection): SetRows {

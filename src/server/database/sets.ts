@@ -11,12 +11,12 @@ import type { OverlayProfiles } from './overlay-profiles.ts';
 import type { Roulettes } from './roulettes.ts';
 import type { SetRow, SetRows } from './set-rows.ts';
 
-/** The streamer's sets. Lists and `getActionSetById` leave deleted ones out; who writes has asked there first. */
+/** The streamer's sets. Lists and `getActionSetById` leave out deleted ones and another member's; who writes has asked there first. */
 export interface Sets {
   /** Favourites first, then the one edited last. */
   getSetsForUser(userId?: unknown): ActionSet[];
   getAllActionSets(): ActionSetServer[];
-  /** Null for a deleted set: this is how everybody finds out whether a set exists. */
+  /** Null for a set that is gone: this is how everybody finds out whether a set exists. */
   getActionSetById(setId: number): ActionSetHead | null;
   /** An empty set with its five overlay profiles; gives its id. */
   createActionSet(userId: unknown, name: unknown, presetId?: unknown): number;
@@ -40,7 +40,7 @@ export function createSets(
   db: Accounts & Actions & Flags & Roulettes & OverlayProfiles,
 ): Sets {
   const live = connection.prepare<[], SetRow>(
-    'SELECT * FROM sets WHERE deleted_at IS NULL ORDER BY is_favorite DESC, updated_at DESC, id DESC',
+    'SELECT * FROM sets WHERE deleted_at IS NULL AND away_with IS NULL ORDER BY is_favorite DESC, updated_at DESC, id DESC',
   );
   const rename = connection.prepare<[string, number]>(
     "UPDATE sets SET name = ?, updated_at = datetime('now','localtime') WHERE id = ?",
@@ -93,7 +93,7 @@ export function createSets(
       })),
     getActionSetById(setId) {
       const row = rows.findSetRow(setId);
-      if (!row || row.deleted_at !== null) return null;
+      if (!row || row.deleted_at !== null || row.away_with !== null) return null;
       return {
         id: row.id,
         name: row.name,

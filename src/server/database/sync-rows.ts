@@ -26,6 +26,8 @@ export function setColumns(row: SiteRow): Columns {
     source_template_id: leadingInteger(row.source_template_id) || null,
     // The site's order of the sets. Absent: the stored time stays.
     updated_at: optionalText(row.updated_at),
+    // Whoever gets it from the site has it.
+    away_with: null,
     ...revisionColumns(row),
   };
 }

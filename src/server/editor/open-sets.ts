@@ -22,8 +22,8 @@ export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log' 
         return Number.isInteger(id) && id > 0 && db.getActionSetById(id) ? id : null;
       }
       const row = db.findSetByRemoteId(pageId);
-      if (row && row.deleted_at === null) return row.id;
-      log.log('web-relay', `セット ${pageId} は${row ? '削除されています' : 'まだ届いていません'}`);
+      if (row && db.getActionSetById(row.id)) return row.id;
+      log.log('web-relay', `セット ${pageId} は${row?.deleted_at ? '削除されています' : 'まだ届いていません'}`);
       return null;
     },
 

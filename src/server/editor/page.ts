@@ -15,7 +15,7 @@ const FIRST_PULL_MS = 2000;
 /** The editor itself. It is put together anew each time, so that a feature that was switched on is there after a reload. */
 export function mountPage(
   app: Express,
-  services: Pick<Services, 'config' | 'db' | 'gate' | 'log' | 'mcPool' | 'sitePull'>,
+  services: Pick<Services, 'config' | 'db' | 'gate' | 'log' | 'mcPool' | 'member' | 'sitePull'>,
 ): void {
   const { config, db } = services;
   const giftRegion = createGiftRegion(services);
@@ -26,6 +26,7 @@ export function mountPage(
     return {
       __WE_USERNAME: (streamerId !== undefined && db.getUserByStreamerId(streamerId)?.username) || '',
       __IS_APP: true,
+      STUDIO_MEMBER: services.member.mark,
       STUDIO_SITE_ORIGIN: config.MEMBER_SITE_URL,
       STUDIO_OT: 'app',
       __SB_API_BASE: isSiteMode(services) ? '/api/web/switchbot' : '/api/switchbot',
@@ -44,7 +45,7 @@ export function mountPage(
    * a newcomer would miss half of the editor until the next start.
    */
   async function learnFeatures() {
-    if (db.getSetting('feature_youtube') != null) return;
+    if (services.member.isKnown && db.getSetting('feature_youtube') !== null) return;
     await Promise.race([services.sitePull.syncPullOnce('startup'), sleep(FIRST_PULL_MS)]);
   }
 

@@ -39,6 +39,8 @@ export interface LiveState {
   noteConnected(): void;
   /** A platform has sent something on an open line. */
   noteHeard(): void;
+  /** The next live is another streamer's. */
+  forget(): void;
   /** Listens for how many are watching. */
   wireViewerCount(tiktokLive: Pick<EventEmitter, 'on'>): void;
   /** Null when nobody has told for a while. */
@@ -148,6 +150,12 @@ export function createLiveState(services: Pick<Services, 'connections' | 'db' | 
       // only that the line still stood after the time before.
       setLastConnectedAt(heardAt);
       heardAt = now;
+    },
+    forget() {
+      state.setStartedAt(null);
+      state.setLastRoomId(null);
+      lastConnectedAt = null;
+      store('last_connected_at', null);
     },
     wireViewerCount(tiktokLive) {
       tiktokLive.on('roomUser', (event: unknown) => {

@@ -31,6 +31,7 @@ beforeEach(() => {
       loadGiftImgById: () => new Map([['6369', '/lion.png']]),
     },
     metrics: { buildMetricsSnapshot: (setId: number | null) => ({ setId }) },
+    member: { isKnown: true },
     overlayPush: { forgetLastPush: vi.fn(), pushOverlayUpdate },
     relay: { notifyChange() {} },
   } as unknown as Services;

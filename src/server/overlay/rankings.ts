@@ -41,7 +41,7 @@ const LISTED = 50;
 const TEST_GIFTS = [1, 5, 10, 99, 199, 500] as const;
 
 export function createRankings(
-  services: Pick<Services, 'account' | 'connections' | 'db' | 'log' | 'overlayPush' | 'relay'>,
+  services: Pick<Services, 'account' | 'connections' | 'db' | 'log' | 'member' | 'overlayPush' | 'relay'>,
 ): Rankings {
   const people = createSamplePeople(Math.random);
   const samples = new Map<string, RankingViewer>();
@@ -125,7 +125,13 @@ function forEachMetric<Value>(make: (metric: RankingMetric) => Value): Record<Ra
   return { gift: make('gift'), like: make('like'), comment: make('comment') };
 }
 
-function topViewers({ db }: Pick<Services, 'db'>, metric: RankingMetric, limit = LISTED): RankingViewer[] {
+function topViewers(
+  { db, member }: Pick<Services, 'db' | 'member'>,
+  metric: RankingMetric,
+  limit = LISTED,
+): RankingViewer[] {
+  // They may be somebody else's.
+  if (!member.isKnown) return [];
   return db.getTopViewers(limit, metric).map((row) => ({
     viewerId: row.viewer_id,
     nickname: row.nickname ?? '',

@@ -21,6 +21,7 @@ const lines: unknown[] = [];
 const emitters = { emitSettings: vi.fn() };
 const gameServers = { removeServersForDeletedSets: vi.fn() };
 const overlayPush = { relayNotify: vi.fn() };
+const member = { identify: async () => true };
 const player = { syncPlayerResolverTarget: vi.fn(), resolveNow: vi.fn() };
 const write = (_category: string, message: unknown) => lines.push(message);
 
@@ -31,9 +32,9 @@ beforeEach(async () => {
   folder = dirname(temporary.file.name);
   config = { MEMBER_SITE_URL: site.url, AUTH_TOKEN: site.token } as Config;
   const log = { log: write, warn: write } as unknown as SessionLog;
-  const neighbours = { emitters, gameServers, overlayPush, player } as unknown as Pick<
+  const neighbours = { emitters, gameServers, member, overlayPush, player } as unknown as Pick<
     Services,
-    'emitters' | 'gameServers' | 'overlayPush' | 'player'
+    'emitters' | 'gameServers' | 'member' | 'overlayPush' | 'player'
   >;
   sitePull = createSitePull({ config, db, log, account: createLocalAccount({ db }), ...neighbours });
   vi.clearAllMocks();

@@ -15,7 +15,10 @@ export interface SitePull {
 }
 
 export function createSitePull(
-  services: Pick<Services, 'account' | 'config' | 'db' | 'emitters' | 'gameServers' | 'log' | 'overlayPush' | 'player'>,
+  services: Pick<
+    Services,
+    'account' | 'config' | 'db' | 'emitters' | 'gameServers' | 'log' | 'member' | 'overlayPush' | 'player'
+  >,
 ): SitePull {
   const client = createSyncClient(services);
   let _syncInflight: Promise<PullResult> | null = null;
@@ -35,6 +38,8 @@ export function createSitePull(
   async function run(reason: string): Promise<PullResult> {
     // The account's row must be there, or its profile and screens would be stored for nobody.
     await services.account._localUserReady.catch(() => {});
+    // What comes would be stored among the things of whoever was signed in before.
+    if (!(await services.member.identify())) return { ok: false, error: 'network' };
     await backupBeforeFirstPull(services);
     const result = await client.pull(reason);
     if (result.ok && result.changed > 0) {

@@ -57,6 +57,7 @@ function newApp() {
       setSetting: (name: string, value: string) => stored.set(name, value),
     },
     log: { warn: vi.fn(), debug: vi.fn() },
+    member: { isKnown: true, identify: async () => true },
     realtime: { send: vi.fn() },
     shell: { connected: true, send: speak },
     voicevox,

@@ -14,7 +14,7 @@ import { createVoiceSettings, type VoiceSettings } from './voice-settings.ts';
  * Reads the live aloud, one sentence after the other, while it is on and no other device of the streamer does. The
  * shell has the loudspeaker.
  */
-export interface TtsApp extends Pick<VoiceSettings, 'refresh' | 'save' | 'turn'> {
+export interface TtsApp extends Pick<VoiceSettings, 'refresh' | 'reload' | 'save' | 'turn'> {
   /** Something has happened in the live. It costs the event nothing: the work begins when its commands are out. */
   onEvent(kind: TtsKind, event: TtsEvent): void;
   setLive(isLive: boolean): void;
@@ -62,7 +62,7 @@ interface Spoken {
 }
 
 export function createTtsApp(
-  services: Pick<Services, 'config' | 'db' | 'log' | 'realtime' | 'shell' | 'voicevox'>,
+  services: Pick<Services, 'config' | 'db' | 'log' | 'member' | 'realtime' | 'shell' | 'voicevox'>,
 ): TtsApp {
   const text = createTtsText(Math.random);
   const record = createVoiceSettings(services, (now) => {
@@ -251,6 +251,7 @@ export function createTtsApp(
     },
 
     refresh: record.refresh,
+    reload: record.reload,
     save: record.save,
     turn: record.turn,
 

@@ -12,6 +12,8 @@ import type { Services } from '../services.ts';
 export interface VoiceSettings {
   /** Empty until the site has said something. */
   readonly now: TtsSettings;
+  /** Somebody else has signed in, and what is stored is his. */
+  reload(): void;
   /** Asks the site again. A failure keeps the old ones. */
   refresh(): Promise<void>;
   /** Gives them as they are stored now. Fails when the site doesn't take them. */
@@ -32,18 +34,25 @@ const SHORT_LIMIT_MS = 5_000;
 
 /** `onChange` hears of everything that may have changed them. */
 export function createVoiceSettings(
-  services: Pick<Services, 'config' | 'db'>,
+  services: Pick<Services, 'config' | 'db' | 'member'>,
   onChange: (now: TtsSettings) => void,
 ): VoiceSettings {
   const inOrder = createInOrder();
-  let stored = services.db.getSetting(STORED) ?? '{}';
-  let said: TtsSettings = asRecord(jsonOf(stored));
-  let isSilenced = services.db.getSetting(UNHEARD) === 'true';
+  let stored: string;
+  let said: TtsSettings;
+  let isSilenced: boolean;
+  read();
   /** What the site answers to an earlier question is old. */
   let questions = 0;
   let presses = 0;
   let retry: NodeJS.Timeout | undefined;
   let lastSave: Promise<unknown> = Promise.resolve();
+
+  function read() {
+    stored = services.db.getSetting(STORED) ?? '{}';
+    said = asRecord(jsonOf(stored));
+    isSilenced = services.db.getSetting(UNHEARD) === 'true';
+  }
 
   const now = () => (isSilenced ? { ...said, on: false } : said);
 
@@ -81,6 +90,7 @@ export function createVoiceSettings(
     if (!services.config.AUTH_TOKEN) return;
     await inOrder(STORED, async () => {
       if (!isSilenced) return;
+      if (!(await services.member.identify())) throw new Error('whose voice it is, nobody knows');
       const press = presses;
       const settings = await readNow();
       if (settings.on === true) await send({ ...settings, on: false }, press);
@@ -116,8 +126,13 @@ export function createVoiceSettings(
       return now();
     },
 
+    reload() {
+      read();
+      onChange(now());
+    },
+
     async refresh() {
-      if (!services.config.AUTH_TOKEN) return;
+      if (!services.config.AUTH_TOKEN || !services.member.isKnown) return;
       if (isSilenced) return tellOff();
       questions += 1;
       const mine = questions;

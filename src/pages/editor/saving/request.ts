@@ -68,6 +68,13 @@ export function isRefused(status: number): boolean {
   return status >= 400 && status < 500 && ![401, 408, 429].includes(status);
 }
 
+let member = '';
+
+/** For whom the page was loaded. When somebody else has signed in since, the server refuses it. */
+export function askForMember(mark: string | undefined): void {
+  member = mark ?? '';
+}
+
 let showSignIn = (): unknown => location.reload();
 
 /** For pages whose own address doesn't show how to sign in. */
@@ -104,7 +111,11 @@ async function send<Data>(
       method,
       keepalive: outlives,
       ...(isFresh && { cache: 'no-store' }),
-      headers: { Accept: 'application/json', ...(body && !isRaw && { 'Content-Type': 'application/json' }) },
+      headers: {
+        Accept: 'application/json',
+        ...(member && { Member: member }),
+        ...(body && !isRaw && { 'Content-Type': 'application/json' }),
+      },
       ...(sent && { body: sent }),
       signal: firstOf(AbortSignal.timeout(limitMs), breakOff),
     });

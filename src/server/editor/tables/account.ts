@@ -22,7 +22,7 @@ const SAVED = { ok: true, success: true };
 
 /** The streamer's names on the platforms and in the game. */
 export function accountRoutes(
-  services: Pick<Services, 'account' | 'config' | 'db' | 'log' | 'player' | 'siteReads'>,
+  services: Pick<Services, 'account' | 'config' | 'db' | 'log' | 'member' | 'player' | 'siteReads'>,
 ): Routes {
   const { config, db } = services;
   /** An answer of the site that set out before one of them is old. */
@@ -60,6 +60,8 @@ export function accountRoutes(
 
   return {
     'GET /api/web/profile': async () => {
+      // They may be somebody else's names, and his live. The page waits.
+      if (!(await services.member.identify())) return {};
       const stored = storedProfile();
       const savesBefore = saves;
       const said =

@@ -3,6 +3,7 @@ import { readJson } from '../../../common/read-json.ts';
 import { replaceFile } from '../../../common/write-file.ts';
 import { platformOf } from '../../../rules/platforms.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
+import { askSite } from '../../lib/ask-site.ts';
 import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import type { Reconnect } from './reconnect.ts';
@@ -13,12 +14,17 @@ export interface ActiveConnections {
   saveActiveConn(streamerId: number, username: string): void;
   clearActiveConn(username: string): void;
   restoreAppConnections(): void;
+  /** All of it, for somebody else has signed in: he has his own. */
+  savedLives(): object;
+  saveLives(lives: object): void;
 }
 
 /** Since anything was connected. */
 const MAX_AGE_MS = 6 * 60 * 60 * 1000;
 /** After the start everything else settles first. */
 const RESTORE_DELAY_MS = 12_000;
+/** The first connect waits so long for the member site. */
+const SITE_LIMIT_MS = 3000;
 /** Between two connects, for the signing service limits their rate. */
 const RESTORE_SPACING_MS = 3000;
 
@@ -32,6 +38,9 @@ export function createActiveConnections(
   const write = (saved: object) => guard(services.log, 'live', () => replaceFile(FILE, JSON.stringify(saved)));
 
   const active: ActiveConnections = {
+    savedLives: read,
+    saveLives: write,
+
     saveActiveConn(streamerId, username) {
       const open = services.connections.openOf(username).filter(({ once }) => !once);
       const [primary, ...extras] = [...open, ...reconnect.returning(username)].map(({ setId, platform }) => ({
@@ -65,8 +74,22 @@ export function createActiveConnections(
           reconnect.scheduleRestore(request, line !== primary, RESTORE_DELAY_MS + count * RESTORE_SPACING_MS);
         }
       }
-      if (count > 0) services.log.log('live', `[restore] 再起動後の自動復帰: ${count}件`);
+      if (count === 0) return;
+      services.log.log('live', `[restore] 再起動後の自動復帰: ${count}件`);
+      setTimeout(leaveToOthers, RESTORE_DELAY_MS);
     },
   };
+
+  /** The streamer may have gone on with the phone meanwhile, and has only opened the program to look something up. */
+  async function leaveToOthers() {
+    const { config, log } = services;
+    const status = await askSite(config, '/api/live/status', undefined, { timeLimitMs: SITE_LIMIT_MS }).catch(
+      () => null,
+    );
+    if (asRecord(status).state !== 'connected') return;
+    const left = reconnect.forgetRestored();
+    for (const { streamerId, username } of left) active.saveActiveConn(streamerId, username);
+    if (left.length > 0) log.log('live', '[restore] 別の端末が配信につないでいるため、自動復帰をやめました');
+  }
   return active;
 }

@@ -13,7 +13,7 @@ import { CONNECTORS } from './target.ts';
  * its room tells whether a new live has begun. The others only add their events, and the earliest of them takes over
  * when the primary ends.
  */
-export interface ConnectionManager extends Connect, Disconnect {
+export interface ConnectionManager extends Connect, Disconnect, Pick<ActiveConnections, 'savedLives' | 'saveLives'> {
   /** Connects what was live when the program ended, as soon as everything else has settled. */
   restoreAppConnections(): void;
   /** What has dropped, or was live before a restart, and is being connected again. */
@@ -71,6 +71,8 @@ export function createConnectionManager(
     ...createConnect(services, { ...shared, ...disconnect, connectors }),
     ...disconnect,
     restoreAppConnections: shared.active.restoreAppConnections,
+    savedLives: shared.active.savedLives,
+    saveLives: shared.active.saveLives,
     returning: (username) => reconnect.returning(username).map(({ platform }) => platform),
     anyReturning: reconnect.anyReturning,
   };

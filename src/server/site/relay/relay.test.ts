@@ -8,6 +8,7 @@ import { cleanUp, freePort, testFolder } from '../../../../test/server.ts';
 import { shortenPauses } from '../../../../test/short-pauses.ts';
 import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
+import { createMember } from '../member.ts';
 import { createRelay } from './index.ts';
 
 /** The line to the practice site, with only the neighbours that it asks for overlay data. */
@@ -29,12 +30,19 @@ async function start({ port = 0, settings = {}, actions = [] as object[] } = {})
   const viewers = { gift: [{ viewerId: 'a', commentTotal: 3 }], like: [], comment: [] };
   const services = {
     config: { AUTH_TOKEN: 'device-token', MEMBER_SITE_URL: site.url, USER_DATA, IMAGES_SRC: join(USER_DATA, 'images') },
-    db: { getLocalSetRemoteId: (id: number) => `site-${id}`, getSetting: () => '1700' },
+    account: { _localUserReady: Promise.resolve() },
+    db: {
+      getLocalSetRemoteId: (id: number) => `site-${id}`,
+      getSetting: (key: string) => (key === 'overlay_active_set_at' ? '1700' : null),
+      setSetting() {},
+      together: (work: () => void) => work(),
+    },
     log,
     overlayData: { buildOverlayData: () => ({ setId: 4, settings, actions, metrics, giftMultiplier: null }) },
     rankings: { getRankingViewers: () => viewers, viewersForSite: () => viewers },
     sitePull: { syncPullOnce },
   } as unknown as Services;
+  services.member = createMember(services);
   const relay = createRelay(services);
   relay.setBroadcasting(true);
   relay.setStreamerProfile({ uniqueId: 'mika', nickname: 'み'.repeat(70), avatarUrl: '' });
