@@ -108,6 +108,17 @@ test.each([
   expect(v3ToFlat(sent, '')).toMatchObject(fields);
 });
 
+test('a text that no viewer can write holds up nobody', () => {
+  const long = 'あ'.repeat(50_000);
+  const sent = {
+    user: { displayId: long, nickname: long },
+    giftName: long,
+    comment: `${':_ねこのしっぽ:'.repeat(200)}${long}`,
+  };
+  const { uniqueId, nickname, giftName, comment } = v3ToFlat(sent, 'youtube');
+  expect([uniqueId, nickname, giftName, comment].map((text) => text?.length)).toEqual([200, 200, 200, 5000]);
+});
+
 test('gifter level, picture and streak', () => {
   const level = (...badgeList: unknown[]) => pickGifterLevel({ badgeList });
   const other = { sceneType: 4, privilegeLogExtra: { level: '3' } };

@@ -32,7 +32,7 @@ test('each event is one line, without secrets', async () => {
   log.addSecret('abc');
   log.addSecret(undefined);
 
-  log.log('mc', 'one\r\ntwo\nthree');
+  log.log('mc', 'one\r\ntwo\nthree\rfour');
   log.warn('net', 'token-1, abc, token-1');
   log.error('crash', Object.create(null));
   log.debug('gift', 'not asked for');
@@ -42,7 +42,7 @@ test('each event is one line, without secrets', async () => {
   await vi.waitFor(() =>
     expect(written()).toEqual([
       `[app] ログ開始 pid=${process.pid}`,
-      '[mc] one two three',
+      '[mc] one two three four',
       '[WARN] [net] ***, abc, ***',
       '[ERROR] [crash] [object]',
       '[DEBUG] [gift] asked for',

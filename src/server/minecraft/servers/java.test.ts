@@ -17,3 +17,7 @@ test.each([
 ])('%s', (line, java) => {
   expect(neededJava(line)).toBe(java);
 });
+
+test('of a long line only the beginning is read, for the whole can take minutes', () => {
+  expect(neededJava(`Unknown item 'Minecraft ${'x'.repeat(1000)} requires Java 25'`)).toBe(null);
+});

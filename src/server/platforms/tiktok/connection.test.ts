@@ -64,6 +64,15 @@ test('every gift arrives in order, up to the moment at which the line breaks off
   expect(events.findIndex(([, { repeatEnd }]) => repeatEnd)).toBe(599);
 });
 
+test('a small frame that unpacks to hundreds of megabytes costs the line nothing else', async () => {
+  const { connection, events, errors } = await connect();
+  tiktok.send({ ...say(mika, ''), bytes: Buffer.alloc(50_000_000) });
+  tiktok.send(say(mika, '次'));
+  await expect.poll(() => events.map(([, { comment }]) => comment)).toEqual(['次']);
+  expect(errors).toMatchObject([{ code: 'ERR_BUFFER_TOO_LARGE' }]);
+  await connection.disconnect();
+});
+
 test('what a new line hears again counts once', async () => {
   const before = await connect();
   tiktok.send(say(mika, '1'));

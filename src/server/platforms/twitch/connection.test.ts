@@ -165,6 +165,11 @@ test('names of channels are tidied, and one that fails to hear costs the others 
   twitch.send(cheer(mika, 1));
   await expect.poll(() => onEvent).toHaveBeenCalledTimes(2);
   expect(log.mock.calls.at(-1)).toEqual(['[twitch] 受け手で例外: full']);
+
+  // One that may never end is not kept whole.
+  twitch.send(say(mika, 'x'.repeat(1_000_000)));
+  await expect.poll(() => onEvent).toHaveBeenCalledTimes(3);
+  expect(onEvent.mock.lastCall?.[0].text.length).toBeLessThan(500_000);
   reader.disconnect();
   expect(() => connectReader([' ', '#'], callbacks)).toThrow('Twitch: チャンネルが空です');
 });

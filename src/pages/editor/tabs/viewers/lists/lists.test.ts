@@ -60,15 +60,18 @@ test('a search finds names in any case, and the stream before is the one before 
 });
 
 test('a spreadsheet reads the file, and runs nothing in it', () => {
-  const rows = giftsCsv([gift('=1+1', 'a,b'), gift('-12', '"x"'), gift('@me', '+a\n'), gift('＝1+1', 'b')]).split(
-    '\r\n',
-  );
+  const rows = giftsCsv([
+    gift('=1+1', 'a,b'),
+    gift('-12', '"x"'),
+    gift('@me', '+a\n'),
+    gift('＝1+1', 'b;=1;"=2\n=3'),
+  ]).split('\r\n');
   expect(rows).toEqual([
     '\uFEFFギフト,個数,コイン,送った人,いちばん送った人,その人の個数',
     `'=1+1,2,20,1,"a,b",2`,
     '-12,2,20,1,"""x""",2',
     `'@me,2,20,1,"'+a\n",2`,
-    "'＝1+1,2,20,1,b,2",
+    `'＝1+1,2,20,1,"b;'=1;'""=2\n'=3",2`,
   ]);
   const firstAt = new Date(2026, 11, 5, 9, 5).getTime();
   const [, line] = streamsCsv([stream('2026-12-05', { firstAt, minutes: 65 })]).split('\r\n');
