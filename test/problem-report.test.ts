@@ -66,11 +66,14 @@ test('a report has the newest logs’ ends, the game’s telling lines and the r
 });
 
 test('a report that doesn’t arrive is told, and the reason is in the log', async () => {
-  site.answer('/api/bug-report', { status: 500 });
-  expect(await report('')).toEqual({
-    status: 502,
-    data: { error: '送信に失敗しました。時間をおいて再度お試しください' },
-  });
+  // The second one comes from whoever stands in for the site.
+  for (const answer of [{ status: 500 }, { status: 200 }]) {
+    site.answer('/api/bug-report', answer);
+    expect(await report('')).toEqual({
+      status: 502,
+      data: { error: '送信に失敗しました。時間をおいて再度お試しください' },
+    });
+  }
   site.answer('/api/bug-report', { status: 200, json: { id: 7 } });
   expect((await report('')).data).toEqual({ success: true, reportId: 7 });
   expect(server.sessionLog()).toContain('不具合報告の送信に失敗: HTTP 500');

@@ -7,7 +7,7 @@ import type { Express } from 'express';
 import { errorText } from '../../common/error-text.ts';
 import { readJson } from '../../common/read-json.ts';
 import { cutText, textOf } from '../../rules/text.ts';
-import { asRecord } from '../../rules/values.ts';
+import { asRecord, isRecord } from '../../rules/values.ts';
 import { askSite } from '../lib/ask-site.ts';
 import { endOfFile } from '../lib/end-of-file.ts';
 import type { Services } from '../services.ts';
@@ -58,7 +58,8 @@ async function sendReport(services: Sources, reportNote: string): Promise<unknow
   // Packed elsewhere: a gift that comes meanwhile doesn't wait.
   const logs = (await promisify(gzip)(text)).toString('base64');
   const report = { token: config.AUTH_TOKEN, meta, settings, logs };
-  const said = asRecord(await askSite(config, '/api/bug-report', report, { timeLimitMs: SENDING_LIMIT_MS }));
+  const said = await askSite(config, '/api/bug-report', report, { timeLimitMs: SENDING_LIMIT_MS });
+  if (!isRecord(said)) throw new Error('JSONではない応答');
   return said.reportId ?? said.id ?? null;
 }
 
