@@ -18,6 +18,9 @@ if (!process.features.typescript) {
   });
 }
 
+// Node tells where this file lies, Electron only what was typed, and a browser starts sign-in links from a folder of its own.
+process.argv[1] = import.meta.filename;
+
 // The shell ends the program itself, once the games are saved.
 app.on('window-all-closed', () => {});
 app.on('before-quit', (event) => {
