@@ -1,4 +1,7 @@
 /** Covers as a real browser shows them. */
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -6,6 +9,7 @@ import { inPage, usePractice } from '../../../test/browser.ts';
 import { headlessBrowser } from '../../../test/headless-browser.ts';
 import { cleanUp, testFolder } from '../../../test/server.ts';
 import { createBrowserDesktop } from '../desktop/browser-desktop.ts';
+import { createCaptcha } from './captcha.ts';
 
 const windows = usePractice(async () => ({ url: 'http://localhost', close() {} }));
 
@@ -42,12 +46,16 @@ test('the mosaic shows the screen in blocks, and ends when it can’t see it', a
   await expect.poll(() => said).toEqual(['qvr-mosaic-ready', 'qvr-mosaic-close']);
 });
 
-test('a browser shows the captcha and tells what happens in it; a mosaic it can’t show', async () => {
+async function machine() {
   const folder = testFolder();
   const browser = await headlessBrowser(folder);
   vi.stubEnv('QVR_BROWSER', browser.file);
   vi.stubEnv('TMPDIR', folder);
-  const { covers } = createBrowserDesktop(folder);
+  return { browser, covers: createBrowserDesktop(folder).covers };
+}
+
+test('a browser shows the captcha and tells what happens in it; a mosaic it can’t show', async () => {
+  const { browser, covers } = await machine();
   const heard = vi.fn();
   const failed = vi.fn();
   const options = {
@@ -70,4 +78,15 @@ test('a browser shows the captcha and tells what happens in it; a mosaic it can�
   broken.close();
   await expect.poll(() => heard.mock.calls.at(-1)).toEqual(['closed']);
   await expect(covers.open({ ...options, takesInput: false })).rejects.toThrow('録画にも写ります');
+});
+
+test('a captcha that hangs, and hears no Escape any more, goes away by itself', async () => {
+  const { covers } = await machine();
+  const said = vi.fn();
+  const captcha = createCaptcha(covers, said);
+  const page = createServer((_request, response) => response.end('<script>for (;;);</script>'));
+  await once(page.listen(0, '127.0.0.1'), 'listening');
+  captcha.captchaOpen(`http://127.0.0.1:${(page.address() as AddressInfo).port}`, 40);
+  await vi.waitFor(() => expect(said).toHaveBeenCalledWith('Captchaを表示できません（the page hangs）'), 19_000);
+  page.close();
 });

@@ -13,6 +13,8 @@ type BrowserEvent =
   | { method: 'Runtime.bindingCalled'; params: { payload: string } };
 
 const GUARD = 'guard';
+/** A busy computer may need seconds for a page. After so many without an answer it hangs, and hears no Escape. */
+const PATIENCE_SEC = 5;
 /** A window that opens takes the focus more than once. And the browser offers to translate a page, above its text. */
 const WATCH = `
   addEventListener('keydown', ({ key }) => key === 'Escape' && tellShell('escape'), true);
@@ -27,6 +29,7 @@ export async function openBrowserCover(file: string, options: CoverOptions): Pro
   // The browser of the last cover may still be on its way out, and holds its own.
   const profile = await mkdtemp(join(tmpdir(), 'plumivo-cover-'));
   let session: string | undefined;
+  let asking: NodeJS.Timeout | undefined;
   const browser = startBrowser({
     file,
     args: [
@@ -41,6 +44,7 @@ export async function openBrowserCover(file: string, options: CoverOptions): Pro
     ],
     onEvent: (event) => onEvent(event as BrowserEvent),
     onEnded() {
+      clearInterval(asking);
       options.onClosed();
       void discard(profile);
     },
@@ -57,8 +61,21 @@ export async function openBrowserCover(file: string, options: CoverOptions): Pro
     tellPage('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 1 } });
     // The first page may not be there yet: without an answer, the next one would come without this.
     await tellPage('Page.addScriptToEvaluateOnNewDocument', { source: WATCH, worldName: GUARD });
+    askWhetherItHangs();
     const { errorText } = await tellPage('Page.navigate', { url: options.address });
     if (errorText) options.onFailed(errorText);
+  }
+
+  function askWhetherItHangs() {
+    let silentSec = 0;
+    const heard = () => {
+      silentSec = 0;
+    };
+    asking = setInterval(() => {
+      silentSec += 1;
+      if (silentSec > PATIENCE_SEC) options.onFailed('the page hangs');
+      tellPage('Runtime.evaluate', { expression: '0' }).then(heard, heard);
+    }, 1000);
   }
 
   function onEvent({ method, params }: BrowserEvent) {
