@@ -165,6 +165,15 @@ test('a failed connect tells its cause', async () => {
   tiktok.signs = 'never';
   expect(await failure('practice')).toMatchObject({ failure: 'timeout' });
   expect(tiktokFailure(new Error('of another platform'))).toBeNull();
+
+  // A Wi-Fi's sign-in page.
+  const { RouteConfig } = await import('tiktok-live-connector');
+  onTestFinished(() => void vi.restoreAllMocks());
+  const foreign = Object.assign(new Error('self-signed certificate'), { code: 'DEPTH_ZERO_SELF_SIGNED_CERT' });
+  for (const source of ['fetchRoomInfoFromHtml', 'fetchRoomInfoFromApiLive', 'fetchRoomIdFromProvider'] as const) {
+    vi.spyOn(RouteConfig, source).mockRejectedValue(foreign);
+  }
+  await expect((await createTikTokConnection('practice')).connect()).rejects.toBe(foreign);
 });
 
 test('after a disconnect nothing is left that would keep a process alive, even while it was connecting', async () => {

@@ -17,6 +17,7 @@ import {
   WebcastDeserializeConfig,
 } from 'tiktok-live-connector';
 import type { WebSocket } from 'ws';
+import { FOREIGN_CERTIFICATE } from '../../../common/error-text.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { isUnanswered } from '../unanswered.ts';
@@ -108,7 +109,9 @@ export class Line extends TikTokLiveConnection {
       return await this.#search('roomId');
     } catch (error) {
       const requestErrs = (error as AggregateError).errors;
-      if (requestErrs.every(isUnanswered)) throw new ConnectTimeoutError('Nobody answers');
+      // It says more than that nobody has answered.
+      const foreign = requestErrs.find((reason: unknown) => FOREIGN_CERTIFICATE.includes(asRecord(reason).code));
+      if (requestErrs.every(isUnanswered)) throw foreign ?? new ConnectTimeoutError('Nobody answers');
       throw new InvalidResponseCompositeError({ routeId: CompositeFetchRoute.FETCH_ROOM_ID, requestErrs }, 'No room');
     }
   }
