@@ -35,6 +35,7 @@ async function start({ hasAccount = true, token = 'token' } = {}) {
   const services = {
     config: readConfig({ USER_DATA: testFolder(), AUTH_TOKEN: token, AUTH_EMAIL: 'me@example.com' }),
     account: { LOCAL_STREAMER_ID: account, findAccount: () => account },
+    connectionManager: { playOpenSet: vi.fn() },
     db,
     images: { getMergedImageManifest: async () => ({ v: 1, images: [] }) },
     log: { error: vi.fn(), warn: vi.fn() },
@@ -160,6 +161,7 @@ test('the pages read the account, the plugin sets and the relay, and choose the 
   const set = db.createActionSet(null, '夜');
   expect(await ask('POST overlay/active-set', { setId: set })).toEqual(DONE);
   expect(db.getSetting('overlay_active_set_id')).toBe(String(set));
+  expect(services.connectionManager.playOpenSet).toHaveBeenCalled();
   db.updateStreamerProfile(services.account.LOCAL_STREAMER_ID ?? 0, 'plume', null);
   const profile = { tiktokId: 'plume', minecraftUsername: '', avatarUrl: '', email: 'me@example.com' };
   expect(await ask('GET streamer/profile')).toEqual([200, profile]);

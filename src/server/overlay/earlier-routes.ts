@@ -10,7 +10,10 @@ import { uncached } from './routes.ts';
 /** What the two earlier pages ask for and the editor doesn't. All of it is the streamer's, so it needs the login. */
 export function mountEarlierRoutes(
   app: Express,
-  services: Pick<Services, 'account' | 'config' | 'db' | 'gate' | 'images' | 'overlayPush' | 'relay' | 'serverFolders'>,
+  services: Pick<
+    Services,
+    'account' | 'config' | 'connectionManager' | 'db' | 'gate' | 'images' | 'overlayPush' | 'relay' | 'serverFolders'
+  >,
 ): void {
   const { account, config, db, overlayPush } = services;
   const { requireAuth } = services.gate;
@@ -69,6 +72,7 @@ export function mountEarlierRoutes(
   app.post('/api/overlay/active-set', requireAuth, ({ body }, response) => {
     if (account.LOCAL_STREAMER_ID === null) throw httpError(401, 'ユーザーが見つかりません');
     db.setSetting('overlay_active_set_id', String(existingSet(services, asRecord(body).setId)));
+    services.connectionManager.playOpenSet();
     overlayPush.relayNotify();
     response.json({ success: true });
   });

@@ -71,7 +71,7 @@ export function createActiveConnections(
           const { setId, platform } = asRecord(line);
           const request = { username, streamerId, setId: numberOr(setId, null), platform: platformOf(platform) };
           count++;
-          reconnect.scheduleRestore(request, line !== primary, RESTORE_DELAY_MS + count * RESTORE_SPACING_MS);
+          reconnect.scheduleRestore(request, line === primary, RESTORE_DELAY_MS + count * RESTORE_SPACING_MS);
         }
       }
       if (count === 0) return;

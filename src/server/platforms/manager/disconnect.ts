@@ -70,7 +70,6 @@ export function createDisconnect(
     const primary = services.connections.primaryOf(username);
     if (!primary) return;
     services.connections.connections.delete(username);
-    reconnect.clearAppReconnect(username);
     active.saveActiveConn(streamerId, username);
     void primary.tiktokLive?.disconnect();
     services.log.log('live', `手動切断: ${username}`);
@@ -148,14 +147,8 @@ export function createDisconnect(
         lastConnectionEnded(request, target, kind);
       }
 
-      const again = { ...request, setId: entry.setId };
-      if (retries && wasLast) {
-        reconnect.scheduleAppReconnect(again);
-      } else if (retries) {
-        reconnect.scheduleExtraReconnect(again);
-      } else if (wasLast) {
-        reconnect.clearAppReconnect(username);
-      }
+      if (retries) reconnect.scheduleReconnect({ ...request, setId: entry.setId }, wasLast);
+      else reconnect.clearReconnect(username, platform);
       // Who hears of it may ask whether it is coming back.
       if (wasLast) showWhetherLive(services, false);
       overlayPush.relayNotify();
