@@ -49,6 +49,7 @@ import type { TestSends } from './sets/test-sends.ts';
 import type { ShellLink } from './shell-link.ts';
 import type { Shutdown } from './shutdown.ts';
 import type { Member } from './site/member.ts';
+import type { Names } from './site/names.ts';
 import type { Relay } from './site/relay/index.ts';
 import type { SitePull } from './site/site-pull.ts';
 import type { SiteReads } from './site/site-reads.ts';
@@ -109,6 +110,7 @@ export interface Services {
   overlayData: OverlayData;
   rankings: Rankings;
   member: Member;
+  names: Names;
   relay: Relay;
   sitePull: SitePull;
   siteReads: SiteReads;

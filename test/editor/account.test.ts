@@ -86,15 +86,31 @@ test('with the site away all names are known, and a new one holds here and is no
     kickChannel: 'practice',
     minecraftUsername: 'Steve',
   });
-  // The site has only the former name to give, also to the program's next run.
+  // Other names that have changed at the site arrive all the same.
   site.answer('/api/web/profile', null);
-  await server.stop();
-  await startServer(server.userData);
-  expect((await ask('web/profile')).data).toMatchObject(kept);
-  // With the next name that gets there, this one does, too.
-  await ask('web/profile', { minecraftUsername: 'Alex' });
+  site.answer('POST /api/web/profile', { status: 503 });
+  site.data.saveAccount('profile', { ...site.data.account('profile'), minecraftUsername: 'Alex' });
   expect((await ask('web/profile')).data).toMatchObject({ ...kept, minecraftUsername: 'Alex' });
-  expect(site.data.account('profile')).toMatchObject(kept);
+  // The next run of the program tells the site by itself.
+  await server.stop();
+  site.answer('POST /api/web/profile', null);
+  await startServer(server.userData);
+  await vi.waitFor(() => expect(site.data.account('profile')).toMatchObject(kept), 10_000);
+  expect((await ask('web/profile')).data).toMatchObject({ ...kept, minecraftUsername: 'Alex' });
+});
+
+test.each([
+  ['with its status', { status: 409, json: { message: 'taken' } }, 409],
+  ['in its answer', { status: 200, json: { ok: false, message: 'taken' } }, 200],
+])('a name that the site refuses %s holds nowhere, and holds up no other', async (_, refusal, status) => {
+  await ask('web/profile', { tiktokId: 'first' });
+  site.answer('POST /api/web/profile', refusal);
+  expect(await ask('web/profile', { tiktokId: 'second' })).toMatchObject({ status, data: { message: 'taken' } });
+  site.answer('POST /api/web/profile', null);
+  await ask('web/profile', { minecraftUsername: 'Steve' });
+  expect((await ask('web/profile')).data).toMatchObject({ tiktokId: 'first', minecraftUsername: 'Steve' });
+  expect(site.data.account('profile')).toMatchObject({ tiktokId: 'first', minecraftUsername: 'Steve' });
+  expect(stored()).toMatchObject({ tiktok_id: 'first' });
 });
 
 test('an answer of the site that is older than a save takes nothing back', async () => {

@@ -1,3 +1,4 @@
+import { unsentNamesIn } from '../../rules/live/unsent-names.ts';
 import { MY_SCREEN_SLOTS, normalizeMyScreen } from '../../rules/overlay/my-screen.ts';
 import { asList, asRecord, clamp, isRecord, numberOr } from '../../rules/values.ts';
 import type { AccountOverlay } from './account-overlay.ts';
@@ -35,8 +36,8 @@ function slotOf(value: unknown): number {
  * hasn't heard yet stays. One change.
  */
 export function storeProfile(db: AccountParts, streamerId: number, profile: SiteRow): number {
-  const unsent = db.getSetting('profile_unsent')?.split(',') ?? [];
-  const news: SiteRow = Object.fromEntries(Object.entries(profile).filter(([name]) => !unsent.includes(name)));
+  const unsent = unsentNamesIn(db.getSetting('profile_unsent'));
+  const news: SiteRow = { ...profile, ...Object.fromEntries([...unsent.keys()].map((name) => [name, undefined])) };
   const { tiktokId, minecraftUsername, youtubeChannelId, kickChannel, kickRooms, twitchChannel } = news;
   const stored = db.getStreamerProfile(streamerId);
   db.updateStreamerProfile(streamerId, tiktokId ?? stored?.tiktokId, minecraftUsername ?? stored?.minecraftUsername);

@@ -1,6 +1,7 @@
 import type { Request, Response } from 'express';
 import { HttpRefusal } from '../../common/ask-web.ts';
 import { errorText } from '../../common/error-text.ts';
+import { isRefused } from '../../rules/refusal.ts';
 import { asList, asRecord, isRecord } from '../../rules/values.ts';
 import { askSite, jsonOf } from '../lib/ask-site.ts';
 import { passFile } from '../lib/pass-file.ts';
@@ -46,6 +47,7 @@ export async function askMemberSite(
   };
   const said = await (upload ? ask() : inTurn(ask)).catch((error) => {
     const status = error instanceof HttpRefusal ? error.status : 502;
+    if (isRefused(status)) route.refused?.(asked);
     // Perhaps it was done, and only the answer was lost.
     if (pull && status >= 500) void services.sitePull.syncPullOnce(pull);
     if (method !== 'GET' || status === 401) {
@@ -123,7 +125,7 @@ function withQuery(path: string, query: URLSearchParams): string {
 }
 
 function refusalFor(
-  { pull, failed, failedFor }: SiteRoute,
+  { pull, failed, failedFor, refused }: SiteRoute,
   asked: Asked,
   method: string,
   status: number,
@@ -134,10 +136,13 @@ function refusalFor(
   if (!fallback) return new Refusal(known, isRecord(said) ? said : { error: 'failed' });
 
   const { error, message } = asRecord(said);
-  const ownWords = status === 401 ? LOGIN_IS_OLD : (failedFor?.(asked) ?? fallback.message);
+  const { message: usual, ...fields } = fallback;
+  // They say what holds here in spite of the failure: nothing does any more.
+  const isTakenBack = refused && isRefused(status);
+  const ownWords = status === 401 ? LOGIN_IS_OLD : isTakenBack ? '' : (failedFor?.(asked) ?? usual);
   const words = typeof message === 'string' ? message : ownWords;
   return new Refusal(known, {
-    ...fallback,
+    ...fields,
     ...(error && method !== 'GET' ? { error } : {}),
     ...(words ? { message: words } : {}),
   });

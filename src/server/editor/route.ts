@@ -28,6 +28,8 @@ export interface SiteRoute {
   pull?: string;
   /** Done here before anything else, so that it holds without the site too. It may refuse. */
   first?(asked: Asked): void | Promise<void>;
+  /** The site has refused it for good: takes back what `first` has done. */
+  refused?(asked: Asked): void;
   /** Answers in the site's place while the streamer works without it. Absent: the data lie on the site alone. */
   local?: Answer;
   /** It is about one set: the one that the page names, else the active one. "told": the site learns which, too. */

@@ -52,7 +52,7 @@ const ARRIVAL_LIMIT_MS = 20_000;
 export function createRelay(
   services: Parameters<typeof answerSite>[0] &
     Parameters<typeof createOverlayUpdates>[0] &
-    Pick<Services, 'log' | 'member'>,
+    Pick<Services, 'log' | 'member' | 'names'>,
 ): Relay {
   let isStarted = false;
   let socket: Socket | null = null;
@@ -137,7 +137,7 @@ export function createRelay(
     await updates.send({ evenUnchanged: true });
     openLine()?.emit('broadcaster:state', { broadcasting });
     if (profile) openLine()?.emit('streamer:profile', profile);
-    void services.sitePull.syncPullOnce('connect');
+    void services.names.tell().then(() => services.sitePull.syncPullOnce('connect'));
   }
 
   function lineIsDown(reason: string) {

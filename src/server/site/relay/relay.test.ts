@@ -40,6 +40,7 @@ async function start({ port = 0, settings = {}, actions = [] as object[] } = {})
     log,
     overlayData: { buildOverlayData: () => ({ setId: 4, settings, actions, metrics, giftMultiplier: null }) },
     rankings: { getRankingViewers: () => viewers, viewersForSite: () => viewers },
+    names: { tell: async () => {} },
     sitePull: { syncPullOnce },
   } as unknown as Services;
   services.member = createMember(services);
