@@ -25,7 +25,7 @@ export async function runProgram({ serverUrl, userDataDir, args }: ProgramStart)
   if (link && system.linkStartsApart) {
     // Whoever closed the console window would end the program. The token goes on in its file alone, where one that runs
     // as administrator finds it too.
-    signIn.saveTokenFromUrl(link);
+    await signIn.saveTokenFromUrl(link);
     restart();
     process.exit();
   }

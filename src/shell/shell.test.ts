@@ -63,6 +63,8 @@ beforeEach(async () => {
   writeFileSync(join(userDataDir, 'server.cjs'), server);
   window = undefined;
   orders = [];
+  // Nobody is there: the site judges a sign-in later.
+  vi.stubEnv('QVR_SITE_URL', 'http://127.0.0.1:9');
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(printed);
   shell = newShell();
 });
@@ -70,6 +72,7 @@ beforeEach(async () => {
 afterEach(async () => {
   await shell.gracefulQuit();
   vi.restoreAllMocks();
+  vi.unstubAllEnvs();
   vi.clearAllMocks();
   await cleanUp();
 });

@@ -1,7 +1,8 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { cleanUp, testFolder } from '../../test/server.ts';
+import { startPracticeSite } from '../../practice/site.ts';
+import { cleanUp, closeLater, testFolder } from '../../test/server.ts';
 import { createSignIn, type SignIn } from './sign-in.ts';
 
 let path: string;
@@ -12,22 +13,24 @@ beforeEach(() => {
   const folder = testFolder();
   path = join(folder, 'device-token.json');
   signIn = createSignIn(folder);
+  vi.stubEnv('QVR_SITE_URL', 'http://127.0.0.1:9');
   vi.spyOn(console, 'warn').mockImplementation(printed);
 });
 
 afterEach(async () => {
   vi.restoreAllMocks();
+  vi.unstubAllEnvs();
   printed.mockClear();
   await cleanUp();
 });
 
-test('a sign-in is kept unreadable and forgets the former account; a logout removes only the token', () => {
+test('a sign-in is kept unreadable and forgets the former account; a logout removes only the token', async () => {
   writeFileSync(path, JSON.stringify({ token: 'plain from an older version', email: 'a@b.example', uiLang: 'en' }));
   expect(signIn.account()).toEqual({ token: 'plain from an older version', email: 'a@b.example', uiLang: 'en' });
   signIn.clearToken();
   expect(signIn.account()).toEqual({ token: '', email: 'a@b.example', uiLang: 'en' });
 
-  signIn.saveTokenFromUrl('plumivo://any/path?x=1&token=se+cr%2Bet');
+  await signIn.saveTokenFromUrl('plumivo://any/path?x=1&token=se+cr%2Bet');
   expect(signIn.account()).toEqual({ token: 'se cr+et', email: '', uiLang: '' });
   expect(readFileSync(path, 'utf8')).not.toContain('se cr+et');
   signIn.clearToken();
@@ -39,12 +42,28 @@ test.each([
   'plumivo://auth?token=',
   'plumivo://auth?token=hidden%00',
   'plumivo://auth:hidden/?token=hidden',
-])('%s changes nothing and is not printed', (address) => {
-  signIn.saveTokenFromUrl('plumivo://auth?token=first');
-  signIn.saveTokenFromUrl(address);
+])('%s changes nothing and is not printed', async (address) => {
+  await signIn.saveTokenFromUrl('plumivo://auth?token=first');
+  await signIn.saveTokenFromUrl(address);
   expect(signIn.account().token).toBe('first');
   expect(printed).toHaveBeenCalledOnce();
   expect(printed.mock.calls.flat().join()).not.toContain('hidden');
+});
+
+test('a token that the member site refuses ends no login, and one that it takes, or says nothing of, does', async () => {
+  const site = await startPracticeSite({ token: 'second' });
+  closeLater(site);
+  vi.stubEnv('QVR_SITE_URL', site.url);
+  const after = async (token: string) => {
+    await signIn.saveTokenFromUrl(`plumivo://auth?token=${token}`);
+    return signIn.account().token;
+  };
+  // Without a login there is nothing to lose.
+  expect(await after('first')).toBe('first');
+  expect(await after('forged')).toBe('first');
+  expect(await after('second')).toBe('second');
+  site.answer('/api/overlay/token', { status: 503 });
+  expect(await after('third')).toBe('third');
 });
 
 test.each(['', 'no json', 'null', '[1]', '{"token": 5}'])('a token file with "%s" counts as signed out', (content) => {
@@ -54,9 +73,9 @@ test.each(['', 'no json', 'null', '[1]', '{"token": 5}'])('a token file with "%s
   expect(signIn.account().token).toBe('');
 });
 
-test('a token that cannot be written is told, and nothing else fails', () => {
+test('a token that cannot be written is told, and nothing else fails', async () => {
   mkdirSync(path);
-  signIn.saveTokenFromUrl('plumivo://auth?token=first');
+  await signIn.saveTokenFromUrl('plumivo://auth?token=first');
   signIn.clearToken();
   expect(printed).toHaveBeenCalledTimes(2);
 });
