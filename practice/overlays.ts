@@ -32,6 +32,8 @@ const CORES: Record<string, string[]> = {
   ranking: ['ranking'],
   'smart-bar': ['smartbar'],
 };
+/** The streaming software writes this into every new browser source, after the page's own styles. */
+const SOURCE_STYLE = '<style>body { background-color: rgba(0, 0, 0, 0); margin: 0px auto; overflow: hidden; }</style>';
 
 export interface OverlayPractice {
   url: string;
@@ -173,7 +175,7 @@ export async function startOverlayPractice(port = 0): Promise<OverlayPractice> {
       __OVERLAY_BOOT: boot,
       ...(query.view === 'ranking' && { __RANK_SETTINGS: boot.rankingSettings.gift }),
     };
-    res.send(withTime(fillPage(html, globals, {})));
+    res.send(asSource(fillPage(html, globals, {})));
   });
 
   /** As another host has it: its elements and our cores, and nothing else that our own pages bring. */
@@ -182,12 +184,12 @@ export async function startOverlayPractice(port = 0): Promise<OverlayPractice> {
     const ofHost = html.replace(/<script src="\/([\w-]+)-page\.js"><\/script>/, (_, overlay) =>
       (CORES[overlay] ?? []).map((core) => `<script src="/${core}-core.js"></script>`).join(''),
     );
-    res.send(withTime(ofHost.replace('</body>', () => `${page('bare-host.html')}</body>`)));
+    res.send(asSource(ofHost.replace('</body>', () => `${page('bare-host.html')}</body>`)));
   });
 
-  function withTime(html: string): string {
+  function asSource(html: string): string {
     const now = typeof shown.now === 'number' ? `<script>window.__QVR_THEME_NOW = ${shown.now};</script>` : '';
-    return html.replace('<head>', `<head>${now}`);
+    return html.replace('<head>', `<head>${now}`).replace('</head>', `${SOURCE_STYLE}</head>`);
   }
 
   // The data routes, which another host doesn't have
