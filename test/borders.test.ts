@@ -89,6 +89,13 @@ test('the program loads nothing of the pages that only the member site has', () 
   expect([...reachedFrom(own, 'values')].filter((file) => foreign.test(partOf(file)))).toEqual([]);
 });
 
+test('everything in the services is made, which no type can tell', () => {
+  const names = textOf(join('server', 'services.ts')).match(/(?<=^ {2})\w+(?=: \w+;$)/gm) ?? [];
+  const index = textOf(join('server', 'index.ts'));
+  expect(names).toContain('gifts');
+  expect(names.filter((name) => !index.includes(`services.${name} = `))).toEqual([]);
+});
+
 function reachedFrom(starts: readonly string[], which?: 'values'): Set<string> {
   const reached = new Set(starts);
   for (const file of reached) {

@@ -142,7 +142,7 @@ export function keptList<T extends { id: number }>(shape: Shape<T>) {
       asCame = asList(list);
       return shaped(listOf(shape), list);
     },
-    /** What is sent of one of them. */
+    /** A record as it is sent: what wasn't changed goes back as it came. */
     sentForm<Fields extends Partial<T>>(id: number, now: Fields): Fields {
       const stored = asCame.find((record) => asRecord(record).id === id);
       return stored ? asStored<Fields>(shape as Shape<unknown> as Shape<Fields>, stored, now) : now;

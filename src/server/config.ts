@@ -31,7 +31,7 @@ export interface Config {
   readonly PROGRAM_LAUNCHER: string;
   /** Minecraft plugins that ship with the program. */
   readonly PLUGINS_SRC: string;
-  /** So do mods for PC games. */
+  /** Mods for PC games that ship with the program. */
   readonly MODS_SRC: string;
   /** Steam's folder. Empty: where the system says that it is. */
   readonly STEAM_DIR: string;

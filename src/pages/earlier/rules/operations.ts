@@ -11,7 +11,7 @@ export function runRule({ id }: Action): void {
   toggleExec(id, (actionId) => send('manualExecute', { actionId }));
 }
 
-/** It comes right below. */
+/** The copy stands right below its rule. */
 export function copyRule({ id, ...rule }: Action): void {
   send('saveAction', { action: { ...rule, name: `${rule.name}（コピー）`, insertAfterId: id } });
 }

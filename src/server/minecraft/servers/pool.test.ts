@@ -83,7 +83,7 @@ function createPool(system = processSystem, java = practiceJava()): McServerPool
   return pool;
 }
 
-/** `words` let it go wrong. */
+/** `words`: the faults that the practice server plays, see `practice/minecraft/server.ts`. */
 function makeServer(setId: number, words = '', properties = '') {
   const folder = setServerDir(userData, setId);
   mkdirSync(folder, { recursive: true });

@@ -19,7 +19,7 @@ export interface ActiveConnections {
   saveLives(lives: object): void;
 }
 
-/** Since anything was connected. */
+/** A live that was last connected longer ago isn't taken up again. */
 const MAX_AGE_MS = 6 * 60 * 60 * 1000;
 /** After the start everything else settles first. */
 const RESTORE_DELAY_MS = 12_000;

@@ -68,7 +68,7 @@ export function registerBand(view: NonNullable<typeof SiteBand>): void {
   SiteBand = view;
 }
 
-/** Says of `all.openSet` what doesn't fit. */
+/** The band above a set whose game or live is another one. */
 export function SetBand(props: SetBandProps) {
   if (SiteBand) return <SiteBand {...props} />;
   const { button, ...said } = props.band;

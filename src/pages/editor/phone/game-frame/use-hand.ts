@@ -107,7 +107,7 @@ function letGo(editing: FrameEditing) {
   editing.endStep();
 }
 
-/** Those at the edges are seen, too. */
+/** A line at the very edge is drawn a pixel inside, or it would be cut off. */
 function pathOf({ x, y }: Lines): string {
   const within = (line: number, end: number) => Math.min(Math.max(line, 1), end - 1);
   return [

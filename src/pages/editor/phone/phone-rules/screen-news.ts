@@ -5,7 +5,7 @@ import type { SaveStateValue } from '../../ui/index.ts';
 type News = Extract<SaveStateValue, { message: string }>;
 
 const news = signal<News | null>(null);
-/** Until the next press. */
+/** What the last press led to. */
 export const screenNews: ReadonlySignal<News | null> = news;
 
 export function tellNews(told: News): void {

@@ -20,7 +20,7 @@ const soundList = (name: string) =>
 
 export const SOUND_LISTS = { popular: soundList('trending'), library: soundList('library') };
 
-/** Reads one once. */
+/** Reads a list when it is first needed, and again after a failure. */
 export async function loadSounds(name: keyof typeof SOUND_LISTS): Promise<void> {
   const { state, read } = SOUND_LISTS[name];
   const { is } = state.peek();

@@ -56,7 +56,7 @@ export async function send(name: FormName): Promise<void> {
   }
 }
 
-/** What a guest's request is really. */
+/** A guest's messages all go out as requests. This tells the site's operators what each one is. */
 const GUEST_HEADS: Readonly<Record<FormName, string>> = { chat: '【お問い合わせ】', req: '', bug: '【不具合の報告】' };
 
 const DONE: Readonly<Record<FormName, string>> = {

@@ -18,7 +18,7 @@ interface ItemRowProps {
   item: EffectItem;
   place: number;
   order: ComponentChildren;
-  /** Once it is drawn. */
+  /** Whether the row scrolls into view when it is first drawn. */
   comesIntoView: RefObject<boolean>;
   /** Its fields, which are there while it is selected. */
   children: ComponentChildren;

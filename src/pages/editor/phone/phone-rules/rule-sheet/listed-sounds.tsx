@@ -7,7 +7,7 @@ interface ListedSoundsProps {
   editing: SoundEditing;
 }
 
-/** More are found by their names. */
+/** The rest shows when its name is typed. */
 const MOST_SHOWN = 60;
 
 /** Those that the member site offers. One that can't be read is asked for again with each opening. */

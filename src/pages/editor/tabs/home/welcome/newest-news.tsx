@@ -3,7 +3,7 @@ import type { NewsItem } from '../news/news-list.ts';
 
 interface NewestNewsProps {
   items: readonly NewsItem[];
-  /** To all of them. */
+  /** Opens the list of all news. */
   onOpen(): unknown;
 }
 

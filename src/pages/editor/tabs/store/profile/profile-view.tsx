@@ -38,7 +38,7 @@ export function ProfileView() {
 interface ProfileFormProps {
   /** What its main button says. */
   save?: string;
-  /** Beside that. */
+  /** More buttons beside it. */
   children?: ComponentChildren;
 }
 
