@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Express } from 'express';
 import type { PracticeChat } from '../../chat.ts';
 import { isForGuest } from '../data/asking.ts';
+import { daysAgo } from '../data/days.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 
 const QUOTA_BYTES = 2 * 1024 ** 3;
@@ -99,7 +100,7 @@ export function earlierMessages(data: StreamerData): void {
         sender: 'member',
         ref: 'request:1',
         body: 'ルーレットの色を自分で選びたいです',
-        at: '2025-12-20 21:04:10',
+        at: daysAgo(14, '21:04:10'),
       },
       {
         ...message,
@@ -107,7 +108,7 @@ export function earlierMessages(data: StreamerData): void {
         sender: 'ops',
         refText: { label: 'リクエスト', text: 'ルーレットの色を自分で選びたいです' },
         body: 'できるようになりました！くわしくはhttps://practice.example/guide/roulette/をどうぞ。',
-        at: '2025-12-24 10:30:00',
+        at: daysAgo(10, '10:30:00'),
       },
       {
         ...message,
@@ -116,7 +117,7 @@ export function earlierMessages(data: StreamerData): void {
         kind: 'agency',
         body: '練習エージェンシーより：来週のイベントに参加しませんか？',
         read: false,
-        at: '2025-12-30 12:00:00',
+        at: daysAgo(4, '12:00:00'),
       },
     ],
   });

@@ -1,4 +1,5 @@
 import { sentGift } from '../../gifts.ts';
+import { daysAgo } from './days.ts';
 import { command, rulesOf, saveSlots } from './first-evening.ts';
 import type { SiteRow, StreamerData } from './streamer-data.ts';
 
@@ -22,7 +23,7 @@ const TRIGGERS: Record<string, SiteRow> = {
 const EVENINGS: Evening[] = [
   {
     name: '雑談のときの荒ぶるニワトリ',
-    updated: '2025-12-31 18:22:00',
+    updated: daysAgo(3, '18:22:00'),
     game: 'Quillhop',
     isFavourite: true,
     triggers: ['Rose', 'Doughnut', 'Finger Heart', 'like', 'chat'],
@@ -30,7 +31,7 @@ const EVENINGS: Evening[] = [
   },
   {
     name: '耐久！ドラゴンを倒すまで終われない',
-    updated: '2025-12-30 23:05:00',
+    updated: daysAgo(4, '23:05:00'),
     game: 'Minecraft',
     template: 'サバイバル耐久',
     triggers: ['Rose', 'Finger Heart', 'Perfume', 'Lion', 'like', 'follow'],
@@ -38,7 +39,7 @@ const EVENINGS: Evening[] = [
   },
   {
     name: '初見さん歓迎セット',
-    updated: '2025-12-28 20:41:00',
+    updated: daysAgo(6, '20:41:00'),
     game: 'Minecraft',
     template: 'はじめての企画',
     triggers: ['Rose', 'follow', 'like', 'Doughnut'],
@@ -46,21 +47,21 @@ const EVENINGS: Evening[] = [
   },
   {
     name: '地震と噴火でぐちゃぐちゃ',
-    updated: '2025-12-21 21:10:00',
+    updated: daysAgo(13, '21:10:00'),
     game: 'Quakefold',
     triggers: ['Finger Heart', 'Galaxy', 'Lion'],
     step: { type: 'game', game: 'quakefold', pick: '', amount: 1 },
   },
   {
     name: 'いいねで数字が増えるやつ',
-    updated: '2025-12-14 19:33:00',
+    updated: daysAgo(20, '19:33:00'),
     triggers: ['like', 'follow', 'Rose'],
     step: { type: 'win', delta: 1 },
   },
-  { name: '年越しカウントダウン', updated: '2025-12-09 09:07:00', triggers: [], step: {} },
+  { name: '年越しカウントダウン', updated: daysAgo(25, '09:07:00'), triggers: [], step: {} },
   {
     name: '深夜の作業配信',
-    updated: '2025-11-30 01:15:00',
+    updated: daysAgo(34, '01:15:00'),
     triggers: ['Rose', 'chat'],
     step: { type: 'goal', delta: 1 },
   },

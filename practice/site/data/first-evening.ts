@@ -1,5 +1,6 @@
 import { deviceOfSteps } from '../../../src/rules/steps.ts';
 import { sentGift } from '../../gifts.ts';
+import { daysAgo } from './days.ts';
 import type { SiteRow, StreamerData } from './streamer-data.ts';
 
 const [HELP, PRANK, EVENT] = [1, 2, 3];
@@ -76,7 +77,7 @@ function survivalEvening(data: StreamerData) {
     category_name: 'サバイバル',
     game_name: 'Minecraft',
     thumb_url: '/covers/survival',
-    updated_at: '2026-01-02 20:00:00',
+    updated_at: daysAgo(1, '20:00:00'),
     active_overlay_slot: 0,
   });
   saveSlots(data, set, {
@@ -169,7 +170,7 @@ function chattingEvening(data: StreamerData) {
     id: set,
     name: '雑談と罰ゲーム',
     mode: 'real',
-    updated_at: '2026-01-01 20:00:00',
+    updated_at: daysAgo(2, '20:00:00'),
     active_overlay_slot: 0,
   });
   const looks = {

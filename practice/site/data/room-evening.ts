@@ -1,4 +1,5 @@
 import { gameMessage } from '../games/send-games.ts';
+import { daysAgo } from './days.ts';
 import { command, rulesOf, saveSlots, wait } from './first-evening.ts';
 import type { SiteRow, StreamerData } from './streamer-data.ts';
 
@@ -8,7 +9,7 @@ const [HELP, PRANK, EVENT] = [1, 2, 3];
 export function roomEvening(data: StreamerData): void {
   const set = data.newId('sets');
   const name = '部屋もゲームもギフトしだい';
-  data.save('sets', { id: set, name, mode: 'real', updated_at: '2026-01-01 19:00:00', active_overlay_slot: 0 });
+  data.save('sets', { id: set, name, mode: 'real', updated_at: daysAgo(2, '19:00:00'), active_overlay_slot: 0 });
   saveSlots(data, set, {});
   const rules = rulesOf(data, set);
   const lamp = (order: string, parameter?: string) => ({

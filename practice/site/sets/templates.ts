@@ -9,6 +9,7 @@ import { makeWorld } from '../../minecraft/world.ts';
 import { makePluginJar, makeZip } from '../../minecraft/zip.ts';
 import { notFound } from '../answers.ts';
 import { isForGuest } from '../data/asking.ts';
+import { daysAgo } from '../data/days.ts';
 import type { SiteRow } from '../data/streamer-data.ts';
 import { sendCover } from '../media/covers.ts';
 
@@ -44,7 +45,7 @@ export const TEMPLATES: Template[] = [
     category: 2,
     name: 'サバイバル耐久',
     description: '村を守りきるまで終われない。世界とプラグイン付き。',
-    created_at: '2025-12-20 12:00:00',
+    created_at: daysAgo(14, '12:00:00'),
     world: 'quick',
     plugin: 'VillageGuard',
     rules: [
@@ -65,7 +66,7 @@ export const TEMPLATES: Template[] = [
     category: 3,
     name: '天空アスレ',
     description: '大きな世界なので、届くまで少しかかります。',
-    created_at: '2025-11-02 09:30:00',
+    created_at: daysAgo(62, '09:30:00'),
     world: 'slow',
     rules: [
       ['Rose', '跳躍力', 'effect give {player} jump_boost 10 2'],
@@ -93,7 +94,7 @@ export const TEMPLATES: Template[] = [
     category: 3,
     name: '崩れた遺跡',
     description: '世界のデータが途中で切れます。',
-    created_at: '2025-10-10 18:00:00',
+    created_at: daysAgo(85, '18:00:00'),
     world: 'broken',
     rules: [['Rose', '足場が崩れる', 'fill ~-1 ~-1 ~-1 ~1 ~-1 ~1 air']],
   },
@@ -102,7 +103,7 @@ export const TEMPLATES: Template[] = [
     category: 5,
     name: '準備中の企画',
     description: 'まだ公開していません。',
-    created_at: '2026-01-02 10:00:00',
+    created_at: daysAgo(1, '10:00:00'),
     preview: true,
     rules: [['Rose', 'テスト', 'say テスト']],
   },
@@ -111,7 +112,7 @@ export const TEMPLATES: Template[] = [
     category: 6,
     name: '砂に埋もれるな',
     description: '砂が積もる前に、上へ上へ。',
-    created_at: '2025-11-20 12:00:00',
+    created_at: daysAgo(44, '12:00:00'),
     rules: [['Rose', '砂をひとすくい', 'fill ~-1 ~4 ~-1 ~1 ~4 ~1 sand']],
   },
 ];

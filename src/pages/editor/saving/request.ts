@@ -110,7 +110,8 @@ async function send<Data>(
       ...(isFresh && { cache: 'no-store' }),
       headers: {
         Accept: 'application/json',
-        ...(member && { Member: member }),
+        // Another host would have to allow it first.
+        ...(member && path.startsWith('/') && { Member: member }),
         ...(body && !isRaw && { 'Content-Type': 'application/json' }),
       },
       ...(sent && { body: sent }),
