@@ -15,6 +15,7 @@
  * - slow: is at that until the word is gone from the file
  * - split: prints the line that says so in two pieces
  * - ignore-stop: doesn't obey `stop`
+ * - large: saves its world until the word is gone from the file
  * - silent: its remote console takes everything and answers nothing
  * - no-frame: it lacks the plugin with which viewers fill the streamer's frame
  */
@@ -221,9 +222,10 @@ function answer(command: string): string {
   return `The difficulty has been set to ${wanted}`;
 }
 
-function stop(code: number) {
+async function stop(code: number) {
   print('Stopping the server');
   void rcon?.close();
+  while (readIfThere('practice.txt').includes('large')) await sleep(50);
   world.saves++;
   saveWorld(worldFolder, world);
   print('ThreadedAnvilChunkStorage: All dimensions are saved');

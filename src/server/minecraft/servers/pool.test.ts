@@ -1,5 +1,5 @@
 import { ChildProcess } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:net';
 import { basename, delimiter, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -34,6 +34,7 @@ let news: string[];
 let updateViaPlugins: () => Promise<void>;
 /** What the game's console is asked. */
 let asked: string[];
+let gameConsole: { isOpen: boolean; hasTakenStop: boolean };
 
 beforeEach(() => {
   userData = testFolder();
@@ -41,6 +42,7 @@ beforeEach(() => {
   news = [];
   updateViaPlugins = async () => {};
   asked = [];
+  gameConsole = { isOpen: true, hasTakenStop: false };
   vi.stubEnv('RCON_HOST', host);
 });
 afterEach(async () => {
@@ -57,8 +59,10 @@ function createPool(system = processSystem, java = practiceJava()): McServerPool
       rcon: {
         async readRconLines([command = '']: string[]) {
           asked.push(command);
+          if (!gameConsole.isOpen) return { ok: false, lines: [] };
           const line = command === 'stop' ? await openRconConnection(host, 'secret').catch(() => null) : undefined;
           await line?.run(command);
+          gameConsole.hasTakenStop ||= Boolean(line);
           return { ok: line !== null, lines: [{ failed: false }] };
         },
       },
@@ -391,15 +395,48 @@ test.each([
     await says('1! サーバーの起動に失敗しました');
     writeFileSync(join(folder, 'practice.txt'), '');
   }
-  if (saves === 0) vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-  const done = moment === 'end' ? next.stopAllAndWait() : next.startExclusive(1);
-  await vi.waitFor(() => expect(asked).toEqual(['stop']), 10_000);
-  if (saves === 0) vi.advanceTimersByTime(20_000);
-  await done;
+  if (saves === 0) {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    gameConsole.isOpen = false;
+  }
+  await (moment === 'end' ? next.stopAllAndWait() : next.startExclusive(1));
+  if (saves === 0) {
+    await until(() => asked.includes('stop'));
+    vi.advanceTimersByTime(17_000);
+    // A game that was still starting opens its console late, and then has its whole time.
+    gameConsole.isOpen = true;
+    await until(() => gameConsole.hasTakenStop);
+    vi.advanceTimersByTime(19_000);
+    await new Promise((resolve) => setTimeout(resolve, 1_500));
+    expect(news.join()).not.toContain('✅');
+    vi.advanceTimersByTime(1_000);
+  }
   await says('✅ 残っていたサーバー');
   if (moment !== 'end') await says('1 running');
   expect(readWorld(join(folder, 'world'))?.saves).toBe(saves);
 });
+
+test.skipIf(isWindows)(
+  'elsewhere it is known and saves in peace, also when an update has brought another Java',
+  async () => {
+    const formerJava = join(testFolder(), 'java');
+    symlinkSync(practiceJava(), formerJava);
+    const fingerprint = async () => ({ executablePath: formerJava, commandLine: 'java -jar server.jar', name: '' });
+    const system = { ...processSystem, fingerprint };
+    const folder = makeServer(1, 'large');
+    await createPool(system, formerJava).startExclusive(1);
+    await says('1 running');
+
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    news = [];
+    await createPool(system).startExclusive(1);
+    await until(() => news.join().includes('Stopping the server'));
+    vi.advanceTimersByTime(12_000);
+    writeFileSync(join(folder, 'practice.txt'), '');
+    await says('✅ 残っていたサーバー');
+    expect(readWorld(join(folder, 'world'))?.saves).toBe(1);
+  },
+);
 
 test.each([false, true])('a world that a lost game brings into a new form gets the time for it', async (killSaves) => {
   vi.stubEnv('PATH', dirname(practiceJava()) + delimiter + process.env.PATH);
@@ -426,10 +463,13 @@ test.each([false, true])('a world that a lost game brings into a new form gets t
 
 test('the end of the program leaves a game alone that brings its world into a new form, and it saves by itself', async () => {
   const folder = makeServer(1, 'old-world slow');
-  const pool = createPool();
+  const fingerprint = vi.fn(processSystem.fingerprint);
+  const pool = createPool({ ...processSystem, fingerprint });
   await pool.startExclusive(1);
   await says('Migrating the world');
   await pool.stopAllAndWait(300);
+  // A slow machine would take longer to answer than the shell waits.
+  expect(fingerprint).not.toHaveBeenCalled();
   pool.killAll();
   writeFileSync(join(folder, 'practice.txt'), '');
   await says('1 stopped');

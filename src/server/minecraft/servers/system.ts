@@ -16,9 +16,9 @@ export interface ProcessSystem {
   startedGame(starter: number, folder: string): Promise<number | null>;
   /**
    * Ends a process with all that it has started; false when the system refuses. The order is out before this returns,
-   * so it also serves in the last moment before the exit.
+   * so it also serves in the last moment before the exit. `saveLimitMs`: how long a game may save, where it can.
    */
-  killTree(pid: number): Promise<boolean>;
+  killTree(pid: number, saveLimitMs?: number): Promise<boolean>;
   /** Whether `killTree` lets a game save its world. Where it doesn't, the game has to be told to stop first. */
   readonly killSaves: boolean;
 }
@@ -31,6 +31,7 @@ export interface ProcessFingerprint {
 }
 
 const PROGRAM_LIMIT_MS = 8_000;
+/** Of a game that had its time already. */
 const SAVE_LIMIT_MS = 3_000;
 
 const windows: ProcessSystem = {
@@ -119,12 +120,12 @@ const elsewhere: ProcessSystem = {
     return null;
   },
 
-  async killTree(pid) {
+  async killTree(pid, saveLimitMs = SAVE_LIMIT_MS) {
     if (ending.has(pid)) return signal(pid, 'SIGKILL');
     ending.add(pid);
     try {
       if (!signal(pid, 'SIGTERM')) return false;
-      return (await endsWithin(pid, SAVE_LIMIT_MS)) || signal(pid, 'SIGKILL');
+      return (await endsWithin(pid, saveLimitMs)) || signal(pid, 'SIGKILL');
     } finally {
       ending.delete(pid);
     }
