@@ -34,6 +34,10 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   page.onAny((event: string, news) => event.startsWith('mc') && heard.push([event, news]));
   const hears = (event: string, news: object) =>
     vi.waitFor(() => expect(heard).toContainEqual([event, expect.objectContaining(news)]), 20_000);
+  const statesOf = (setId: number) => {
+    const news = heard.filter(([event, news]) => event === 'mcStatus' && news.setId === setId);
+    return [...new Set(news.map(([, { status }]) => status))];
+  };
   const ask = async (path: string, body?: object): Promise<[status: number, answer: unknown]> => {
     const response = await own.ask(path, body);
     return [response.status, await response.json()];
@@ -62,8 +66,7 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   await runFollowRule(own, first);
   await hears('mcServerLog', { msg: expect.stringContaining('🎮 asplayer Alice ') });
   // From the first press to the game, the start button never comes back.
-  const states = heard.filter(([event]) => event === 'mcStatus').map(([, { status }]) => status);
-  expect([...new Set(states)]).toEqual(['starting', 'downloading', 'running']);
+  expect(statesOf(first)).toEqual(['starting', 'downloading', 'running']);
 
   expect(await press('start', { setId: first })).toEqual(accepted);
   const already = '❌ サーバー起動エラー: サーバーはすでに起動中またはダウンロード中です';
@@ -79,6 +82,7 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   downloads.answer('/v2/project/viaversion/version', 'never');
   await press('start', { setId: second });
   await hears('mcStatus', { setId: second, phase: 'プラグイン更新中…' });
+  expect(statesOf(second)).toEqual(['starting']);
   expect(await ask('mc-server/stop', { setId: second })).toEqual(accepted);
   await hears('mcStatus', { setId: second, status: 'stopped' });
   expect(heard.some(([event]) => event === 'mcServerError')).toBe(false);

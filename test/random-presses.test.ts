@@ -156,6 +156,9 @@ test.skipIf(process.platform === 'win32')(
   async () => {
     await startProgram();
     await press('streamer/profile', { tiktokId: 'alice', minecraftUsername: 'Alice' });
+    const page = own.connect();
+    for (const setId of setIds) expect(await page.emitWithAck('createSet', { name: `Set ${setId}` })).toBe(setId);
+    page.close();
     let mostGames = 0;
     const watch = setInterval(() => {
       mostGames = Math.max(mostGames, games().length);

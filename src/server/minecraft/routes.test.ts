@@ -11,6 +11,7 @@ import { mountGameServers } from './routes.ts';
 import { mountGameSettings } from './settings-routes.ts';
 
 let ask: (path: string, order?: object) => Promise<[status: number, answer: unknown]>;
+let db: Services['db'];
 let set: number;
 let other: number;
 let finishDownload: () => void;
@@ -25,7 +26,7 @@ beforeEach(async () => {
   for (const list of [shown, rconCommands]) list.length = 0;
   liveSets.clear();
   runningSet = null;
-  const { db } = temporaryDatabase();
+  ({ db } = temporaryDatabase());
   const account = db.createStreamerAccount('me', '');
   db.addUser('me', account);
   db.updateStreamerProfile(account, 'me', 'Me');
@@ -37,8 +38,14 @@ beforeEach(async () => {
     pendingStart: false,
     beginPendingStart() {
       server.pendingStart = true;
+      return {
+        get isGivenUp() {
+          return !server.pendingStart;
+        },
+        end: () => server.giveUpPendingStarts(),
+      };
     },
-    endPendingStart() {
+    giveUpPendingStarts() {
       server.pendingStart = false;
     },
     getInfo: () => ({ jarExists: false }),
@@ -49,6 +56,7 @@ beforeEach(async () => {
       });
       server.status = 'stopped';
     },
+    end: vi.fn(),
     stop() {
       throw new Error('サーバーは起動していません');
     },
@@ -114,6 +122,20 @@ test('a request names its set by a number above 0', async () => {
   expect(pool.getManager).not.toHaveBeenCalled();
 });
 
+test('a set that is gone, or another member’s, gets no game; one that still runs can be stopped', async () => {
+  db.deleteActionSet(other);
+  db.turnToMember('me', 'somebody else', {});
+  for (const setId of [set, other, 99]) {
+    for (const button of ['start', 'reset', 'download', 'import-world']) {
+      const answer = await ask(`mc-server/${button}`, { setId, worldPath: '/castle' });
+      expect(answer).toEqual([400, { error: 'セットが見つかりません' }]);
+    }
+  }
+  expect(pool.getManager).not.toHaveBeenCalled();
+  pool.getManager().beginPendingStart();
+  expect(await ask('mc-server/stop', { setId: set })).toEqual(ACCEPTED);
+});
+
 test('the world that viewers are watching is replaced only for who insists', async () => {
   liveSets.set('me', { setId: set });
   const names = { connectedSetId: set, connectedSetName: 'Castle', requestedSetName: `セット${other}` };
@@ -155,6 +177,15 @@ test('a start that waits for its world or its download can be stopped, and one t
   finishDownload();
   await vi.waitFor(() => expect(pool.getManager().status).toBe('stopped'));
   expect(pool.startExclusive).not.toHaveBeenCalled();
+
+  // Another set's game still saves.
+  const turn = Promise.withResolvers<void>();
+  pool.resetExclusive.mockReturnValueOnce(turn.promise);
+  expect(await ask('mc-server/reset', { setId: other })).toEqual(ACCEPTED);
+  expect(pool.getManager().pendingStart).toBe(true);
+  expect(await ask('mc-server/stop', { setId: other })).toEqual(ACCEPTED);
+  turn.resolve();
+  await vi.waitFor(() => expect(pool.getManager().end).toHaveBeenCalled());
 
   pool.startExclusive.mockRejectedValueOnce(new Error('だめ'));
   await ask('mc-server/start', { setId: set });

@@ -163,16 +163,26 @@ test('a start that waits for its download gives way to a later one, and to no ea
   const pool = createPool();
   const [first, second, third] = [pool.getManager(1), pool.getManager(2), pool.getManager(3)];
   makeServer(2);
-  first.beginPendingStart();
+  const givenUp = first.beginPendingStart();
   second.beginPendingStart();
   third.beginPendingStart();
   // A second press is refused; the first one still counts.
-  third.beginPendingStart();
-  third.endPendingStart();
+  third.beginPendingStart().end();
   expect(third.publicStatus).toBe('starting');
   await pool.startExclusive(2);
   expect([first, second, third].map((server) => server.pendingStart)).toEqual([false, true, true]);
   expect(news).toContain('1 stopped');
+
+  // It stays given up, and its late end is none for whoever has pressed since.
+  const again = first.beginPendingStart();
+  givenUp.end();
+  expect([givenUp, again].map((start) => start.isGivenUp)).toEqual([true, false]);
+
+  // A running game that is told of anew would count as started.
+  await says('2 running');
+  news = [];
+  second.beginPendingStart().end();
+  expect(news).toEqual([]);
 });
 
 test('a start that fails says why', async () => {

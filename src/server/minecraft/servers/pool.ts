@@ -140,7 +140,7 @@ export function createMcServerPool(
   function overtakeWaiting(server: PooledServer) {
     for (const earlier of neighbours.waiting.keys()) {
       if (earlier === server) return;
-      while (earlier.pendingStart) earlier.endPendingStart();
+      earlier.giveUpPendingStarts();
     }
   }
 
@@ -178,7 +178,7 @@ export function createMcServerPool(
     async stopAndWait(setId) {
       const server = _managers.get(setId);
       if (!server) return;
-      while (server.pendingStart) server.endPendingStart();
+      server.giveUpPendingStarts();
       if (server.status === 'downloading') server.kill();
       await endAndWait(server, STOP_LIMIT_MS);
     },
