@@ -10,8 +10,10 @@ export interface Config {
   /** The device token; its presence is the login. Empty when signed out. */
   readonly AUTH_TOKEN: string;
   readonly AUTH_EMAIL: string;
-  /** Two-letter screen language of the account; the editor can change it while the server runs. */
+  /** Two letters: the language of the streamer's page, which all texts that are made here follow while the server runs. */
   AUTH_UI_LANG: string;
+  /** The one that was chosen, on the page or at the member site. Empty where the page goes by the device. */
+  CHOSEN_LANG: string;
   /** The member site's address, without a trailing "/". */
   readonly MEMBER_SITE_URL: string;
   /** Signs the session cookie. Sessions end with the process, so a random one is as good as a kept one. */
@@ -56,6 +58,7 @@ export function readConfig(env: NodeJS.ProcessEnv): Config {
     AUTH_TOKEN: env.AUTH_TOKEN ?? '',
     AUTH_EMAIL: env.AUTH_EMAIL ?? '',
     AUTH_UI_LANG: env.AUTH_UI_LANG ?? '',
+    CHOSEN_LANG: env.AUTH_UI_LANG ?? '',
     MEMBER_SITE_URL: memberSite(env),
     SESSION_SECRET: env.SESSION_SECRET || crypto.randomUUID(),
     RCON_HOST: env.RCON_HOST || 'localhost',

@@ -14,7 +14,7 @@ const dictionary = (name: string, table: object) =>
     `if (typeof module !== 'undefined' && module.exports) module.exports = ${JSON.stringify(table)};`,
   );
 dictionary('en', { 読み込み中: 'Loading' });
-dictionary('pt', {});
+dictionary('pt-screen', {});
 dictionary('en-screen', {
   読み込み中: 'Screen table',
   '（{exe}）のフォルダ': 'Folder of {exe}',

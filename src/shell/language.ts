@@ -23,7 +23,7 @@ export function createLanguage({ i18nDir, rememberedLang, systemLocale }: Langua
 
   function isKnown(code: string | undefined): code is string {
     if (code === 'ja') return true;
-    return /^[a-z]{2}$/.test(code ?? '') && existsSync(join(i18nDir, `${code}.js`));
+    return /^[a-z]{2}$/.test(code ?? '') && existsSync(join(i18nDir, `${code}-screen.js`));
   }
 
   function uiLangNow(hint?: string): string {

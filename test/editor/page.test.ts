@@ -26,6 +26,22 @@ test('the page follows the language of the member site at first, and then the ot
   await vi.waitFor(() => expect(told()).toEqual([{ lang: 'en' }]));
 });
 
+test('who has chosen no language gets new things in that of the device, as the page is', async () => {
+  const { url } = await startTestServer({ env: { QVR_SITE_URL: site.url } });
+  const nameOfNewSet = async (headers: Record<string, string>) => {
+    await fetch(url, { headers: { 'user-agent': 'Chromium', ...headers } });
+    const answer = await fetch(`${url}/api/web/sets`, { method: 'POST' });
+    return ((await answer.json()) as { set: { name: string } }).set.name;
+  };
+  const before = site.requests.length;
+  expect(await nameOfNewSet({ 'accept-language': 'fil-PH,de;q=0.8' })).toBe('Bagong set');
+  expect(await nameOfNewSet({ 'accept-language': 'ja', cookie: 'qvr_lang=de' })).toBe('Neues Set');
+  // Another browser, in which nobody has chosen.
+  expect(await nameOfNewSet({ 'accept-language': 'ja' })).toBe('Neues Set');
+  const told = site.requests.slice(before).filter(({ path }) => path === '/api/web/ui-lang');
+  expect(told.map(({ body }) => body)).toEqual([{ lang: 'de' }]);
+});
+
 test('the page brings its settings, whatever they hold, and asks for its files by their version', async () => {
   await vi.waitFor(async () => expect(await (await open()).text()).toMatch(/STUDIO_GIFT_REGION = "[A-Z]{2}"/));
   const page = await (await open()).text();

@@ -18,7 +18,7 @@ import { visitorOf } from './visitor.ts';
 
 const ROOT = join(import.meta.dirname, '..', '..', '..');
 /** The browser's own language, or the one that was chosen in it. */
-const LANGUAGES = languageScripts({ AUTH_UI_LANG: '', PROGRAM_DIR: ROOT });
+const LANGUAGES = languageScripts({ CHOSEN_LANG: '', PROGRAM_DIR: ROOT });
 
 /** What only the site's pages load. Its tabs come before the editor starts. */
 const OWN = `<link rel="stylesheet" href="/editor/studio-site.css">${STAND_IN_SCRIPTS}${scriptsOf(['studio-site'])}`;

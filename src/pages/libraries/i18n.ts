@@ -2,8 +2,9 @@
  * Shows a page in the language of whoever reads it. Pages are written in Japanese; their texts are the keys of the
  * dictionaries, which come as scripts of their own. On a Japanese page nothing happens.
  */
+
+import { chooseLanguage, type Language, NAMES, norm, RTL, TAGS } from '../../rules/languages.ts';
 import { createDictionary, type Dictionary } from './i18n/dictionary.ts';
-import { chooseLanguage, type Language, NAMES, norm, RTL, TAGS } from './i18n/languages.ts';
 import { createPageTexts } from './i18n/page-texts.ts';
 
 /** What a page may say before this script runs. */

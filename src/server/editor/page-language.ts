@@ -1,10 +1,11 @@
 import type { Request, Response } from 'express';
 import { errorText } from '../../common/error-text.ts';
+import { chooseLanguage } from '../../rules/languages.ts';
 import { askSite } from '../lib/ask-site.ts';
 import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 
-/** The language that the streamer has chosen on the page. The page keeps it in a cookie. */
+/** The language of the streamer's page. What was chosen there, the page keeps in a cookie. */
 export interface PageLanguage {
   /** Lets the texts in the game, the program's dialogs and the member site follow the page. */
   follow(request: Request, response: Response): void;
@@ -27,15 +28,26 @@ export function createPageLanguage(services: Pick<Services, 'config' | 'log' | '
         response.cookie(LANGUAGE_COOKIE, config.AUTH_UI_LANG, { maxAge: YEAR_MS, sameSite: 'lax' });
         return;
       }
-      const lang = chosenLanguage(request);
-      if (!lang || lang === config.AUTH_UI_LANG) return;
-      config.AUTH_UI_LANG = lang;
-      guard(log, 'mc', () => services.mcPool.uiLanguageChanged());
-      askSite(config, '/api/web/ui-lang', { lang }).catch((error) =>
+      const chosen = chosenLanguage(request);
+      // Nobody has chosen one: then the page goes by the device, and the site isn't told.
+      const lang = chosen ?? (config.CHOSEN_LANG || deviceLanguage(request));
+      if (lang !== config.AUTH_UI_LANG) {
+        config.AUTH_UI_LANG = lang;
+        guard(log, 'mc', () => services.mcPool.uiLanguageChanged());
+      }
+      if (!chosen || chosen === config.CHOSEN_LANG) return;
+      config.CHOSEN_LANG = chosen;
+      askSite(config, '/api/web/ui-lang', { lang: chosen }).catch((error) =>
         log.warn('web-relay', `言語を会員サイトへ送れませんでした: ${errorText(error)}`),
       );
     },
   };
+}
+
+/** As the page finds it by itself. */
+function deviceLanguage(request: Request): string {
+  const device = request.acceptsLanguages().filter((tag) => tag !== '*');
+  return chooseLanguage({ forced: '', cookie: '', userAgent: '', site: '', device });
 }
 
 /** Two letters; undefined for a streamer who hasn't chosen. */

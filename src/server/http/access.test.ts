@@ -212,12 +212,12 @@ test('the login-required page loads the dictionaries that are there', () => {
   }
   const page = '<body>text</body>';
   writeFileSync(join(PROGRAM_DIR, 'views/auth-error.html'), page);
-  expect(authErrorHtml({ PROGRAM_DIR, AUTH_UI_LANG: 'en' })).toBe(page);
+  expect(authErrorHtml({ PROGRAM_DIR, CHOSEN_LANG: 'en' })).toBe(page);
 
   writeFileSync(join(PROGRAM_DIR, 'public/i18n.js'), '');
   const scripts = ['/i18n.js', '/i18n/de.js', '/i18n/en.js'].map((src) => `<script src="${src}"></script>\n`).join('');
-  expect(authErrorHtml({ PROGRAM_DIR, AUTH_UI_LANG: 'eng' })).toBe(`<body>text${scripts}</body>`);
-  expect(authErrorHtml({ PROGRAM_DIR, AUTH_UI_LANG: 'en' })).toBe(
+  expect(authErrorHtml({ PROGRAM_DIR, CHOSEN_LANG: 'eng' })).toBe(`<body>text${scripts}</body>`);
+  expect(authErrorHtml({ PROGRAM_DIR, CHOSEN_LANG: 'en' })).toBe(
     `<body>text<script>window.__QVR_SITE_LANG = "en";</script>\n${scripts}</body>`,
   );
 });

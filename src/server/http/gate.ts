@@ -50,7 +50,7 @@ export function createGate(services: Pick<Services, 'account' | 'config'>): Gate
 }
 
 /** The login-required page, with what it needs to show itself in the streamer's language. */
-export function authErrorHtml(config: Pick<Services['config'], 'AUTH_UI_LANG' | 'PROGRAM_DIR'>): string {
+export function authErrorHtml(config: Pick<Services['config'], 'CHOSEN_LANG' | 'PROGRAM_DIR'>): string {
   const page = readFileSync(join(config.PROGRAM_DIR, 'views', 'auth-error.html'), 'utf8');
   return page.replace('</body>', () => `${languageScripts(config)}</body>`);
 }

@@ -1,5 +1,5 @@
+import type { Language } from '../../../rules/languages.ts';
 import { fillPhrase, type Phrase, readPhrase, valuesIn } from '../../../rules/phrases.ts';
-import type { Language } from './languages.ts';
 
 /** The translations into one language, with the English ones below them. */
 export interface Dictionary {
