@@ -236,6 +236,18 @@ test('a server that dies leaves a note and the window; the quit then waits for n
   await shell.gracefulQuit();
   expect(exit).toHaveBeenCalledOnce();
   expect(kill).not.toHaveBeenCalled();
+  expect(events()).toEqual(['started signed out']);
+});
+
+test('the game of a server that died is let save before the program ends', async () => {
+  shell.start([]);
+  await pageShown(1);
+  fault('mc-server.pid.json');
+  process.kill(await ask('/'), 'SIGKILL');
+  await vi.waitFor(() => expect(existsSync(file('last-crash.json'))).toBe(true));
+  await shell.gracefulQuit();
+  expect(events()).toEqual(['started signed out', 'started signed out', 'worlds saved']);
+  expect(exit).toHaveBeenCalledOnce();
 });
 
 test('a window that was killed opens again; only one that was closed ends the program', async () => {

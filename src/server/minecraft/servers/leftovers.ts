@@ -2,6 +2,7 @@ import { readFileSync, rmSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { basename, join, win32 } from 'node:path';
 import { readJson } from '../../../common/read-json.ts';
+import { RUNNING_GAME } from '../../../common/running-game.ts';
 import { replaceFile } from '../../../common/write-file.ts';
 import type { PortHolder } from '../../../rules/devices/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
@@ -49,7 +50,7 @@ const DEFAULT_SERVER_PORT = 25_565;
 const DEFAULT_RCON_PORT = 25_575;
 
 export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, system: ProcessSystem): Leftovers {
-  const MC_PID_FILE = join(services.config.USER_DATA, 'mc-server.pid.json');
+  const MC_PID_FILE = join(services.config.USER_DATA, RUNNING_GAME);
   /** The record that the last one has replaced. */
   let earlierRecord: object = {};
 
