@@ -120,3 +120,16 @@ test('what is read on the page is translated once, and what somebody wrote stays
   await inPage(page, `${place}.querySelector('p').firstChild.data = 'コピー'`);
   expect((await shown()).slice(0, 2)).toEqual(['<p>Copy</p>', '<p>Use</p>']);
 });
+
+test('the sign-in page comes in the streamer’s language also when the server that has sent it is gone', async () => {
+  let isThere = false;
+  const page = await program.open(program.practice.signedOut, {
+    before: async (opened) => {
+      await bringTables(opened);
+      await opened.route('**/i18n.js', (route) => (isThere ? route.continue() : route.abort()));
+    },
+  });
+  expect(await page.getByRole('heading').textContent()).toBe('ログインが必要です');
+  isThere = true;
+  await page.getByText('يجب تسجيل الدخول').waitFor();
+});
