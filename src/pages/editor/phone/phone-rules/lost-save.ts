@@ -38,8 +38,8 @@ function all(rule: StoredRule): string {
   return effectAndName(rule) + causeAndEffect(rule);
 }
 
-function effectAndName({ effect, label = '' }: StoredRule): string {
-  return JSON.stringify([effect, label]);
+function effectAndName({ effect, label }: StoredRule): string {
+  return JSON.stringify([effect, label || '']);
 }
 
 function causeAndEffect({ trigger, effect }: StoredRule): string {

@@ -53,14 +53,18 @@ async function opened() {
 
 test('what was added, deleted and changed on a computer meanwhile is still so after a save from the phone', async () => {
   const rules = await opened();
-  rows = [rule('b', { _aid: 2, label: 'at the computer' }), rule('c', { _aid: 3 })];
+  // The phone shows less of it than there is.
+  const theirs = { label: `at the computer${'.'.repeat(250)}`, note: null };
+  rows = [{ ...rule('b', { _aid: 2 }), ...(theirs as object) }, rule('c', { _aid: 3 })];
   lastId = 3;
   const [first] = rules.list.value ?? [];
   rules.change({ is: 'written', key: first?.key ?? '', fields: { label: 'gone' } });
   rules.change({ is: 'added', rule: { ...rule('new'), key: newRuleKey() }, above: first?.key ?? null });
   await rules.flush();
   expect(effects()).toBe('new,b,c');
-  expect(rows[1]?.label).toBe('at the computer');
+  expect(rows[1]).toMatchObject(theirs);
+  expect(rules.list.value?.[1]).toMatchObject({ label: theirs.label.slice(0, 200) });
+  expect(rules.list.value?.[1]).not.toHaveProperty('note');
   expect(rules.list.value?.map(({ _aid }) => String(_aid))).toEqual(['4', '2', '3']);
 });
 

@@ -6,7 +6,7 @@ import { type Answer, ask, hasNoAnswer, isRefused, reasonOf } from '../../saving
 import type { SavingState } from '../../saving/saved-record.ts';
 import { THIS_PAGE, type Unsaved } from '../../saving/unsaved.ts';
 import { type LostSave, rowOf, rowsMadeBy, stillToDo } from './lost-save.ts';
-import { changed, type PhoneRule, type RuleChange, storedForm, storedRules } from './rule-changes.ts';
+import { changed, type PhoneRule, type RuleChange, shownRule, storedForm, storedRules } from './rule-changes.ts';
 
 /** The rules of one game, as the phone shows and changes them. */
 export interface GameRules {
@@ -76,14 +76,18 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
   let lastSent: Promise<boolean> = Promise.resolve(true);
   const lastSwitches = new Map<string, Promise<unknown>>();
 
-  function show() {
-    const rules = stored && waiting.reduce(changed, stored);
-    const asPressed = rules?.map((rule) => {
+  /** With all that was done here. */
+  function rulesNow(): readonly PhoneRule[] {
+    return waiting.reduce(changed, stored ?? []).map((rule) => {
       const isOn = pressed.get(rule.key);
       return isOn === undefined ? rule : switched(rule, isOn);
     });
+  }
+
+  function show() {
+    const shown = stored && rulesNow().map(shownRule);
     // What says the same as before is no news to whoever draws it.
-    if (JSON.stringify(asPressed) !== JSON.stringify(list.peek())) list.value = asPressed ?? null;
+    if (JSON.stringify(shown) !== JSON.stringify(list.peek())) list.value = shown;
   }
 
   function take(answer: unknown) {
@@ -176,7 +180,7 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
 
   async function sendList(): Promise<boolean> {
     const done = waiting;
-    const sent = list.peek() ?? [];
+    const sent = rulesNow();
     underWay = done;
     writes += 1;
     const own = { changes: done, before: stored ?? [] };
