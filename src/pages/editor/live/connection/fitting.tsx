@@ -30,9 +30,13 @@ const missesGame = computed(() => {
 export function showWhatFits(): void {
   effect(() => {
     const { status } = live.value;
-    const connected = (status && status.state !== 'disconnected' && Number(status.liveSetId)) || null;
+    const told = (status && status.state !== 'disconnected' && Number(status.liveSetId)) || null;
+    const isSupposed = told === null && status?.state === 'connected';
+    const connected = isSupposed ? (sets.value?.find(({ active }) => active)?.id ?? null) : told;
     const marks = setMarks.peek();
-    if (marks.connected !== connected) setMarks.value = { ...marks, connected };
+    if (marks.connected !== connected || marks.isSupposed !== isSupposed) {
+      setMarks.value = { ...marks, connected, isSupposed };
+    }
   });
   effect(() => {
     const isBroken = band.value?.kind === 'red' || isServerAway.value;

@@ -4,6 +4,8 @@ import { computed, signal } from '@preact/signals';
 export interface SetMarks {
   /** The live's own set. */
   connected: number | null;
+  /** Nobody has said which that is. It is marked so because it is open. */
+  isSupposed?: boolean;
   /** The one whose rules, screens and games are used while nothing is live. */
   using: number | null;
   /** Their Minecraft servers run, or are about to. */
@@ -13,4 +15,7 @@ export interface SetMarks {
 export const setMarks = signal<SetMarks>({ connected: null, using: null, running: new Set() });
 
 /** The one whose rules, screens and games the stream uses. */
-export const setInUse = computed(() => setMarks.value.connected ?? setMarks.value.using);
+export const setInUse = computed(() => {
+  const { connected, isSupposed, using } = setMarks.value;
+  return isSupposed ? using : (connected ?? using);
+});

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { SiteLiveStatus } from '../../../../../rules/editor/page.ts';
+import type { SetMismatch, SiteLiveStatus } from '../../../../../rules/editor/page.ts';
 import { buttonState, dropOf, liveSites, NOTHING_KNOWN, returningSites } from '../live-state.ts';
-import { takeSiteStatus } from './site-status.ts';
+import { statusFromSite, takeSiteStatus } from './site-status.ts';
 
 const connected = [{ platform: 'tiktok' }] as const;
 const set = { liveSetId: 7, liveSetName: '耐久' };
@@ -21,6 +21,15 @@ test.each<[answer: SiteLiveStatus, button: string, live: string, returning: stri
   const state = takeSiteStatus(NOTHING_KNOWN, answer, 0);
   expect(buttonState(state, ['tiktok'])).toBe(button);
   expect([liveSites(state).join(), returningSites(state).join()]).toEqual([live, returning]);
+});
+
+test('of the games that do not fit, a name may be missing', () => {
+  const mismatch = (told: object) => statusFromSite({ state: 'connected', gameMismatch: told as SetMismatch });
+  expect(mismatch({ runningSetName: '歓迎' })).toMatchObject({
+    gameMismatch: { runningSetName: '歓迎', actionSetName: '' },
+  });
+  // Nothing can be said of it.
+  expect(mismatch({ actionSetId: 5 })).toMatchObject({ gameMismatch: null });
 });
 
 test('a drop is an alarm, and that the program takes over is none', () => {
