@@ -1,5 +1,6 @@
 /** The rankings' cards, from the streamer's hand to the preview and the stream. */
 import { expect, test } from 'vitest';
+import { asRecord } from '../../src/rules/values.ts';
 import { usePractice } from '../browser.ts';
 import { fetch } from '../fetch.ts';
 import { hands, startStudio } from './studio.ts';
@@ -50,6 +51,30 @@ test('what is changed shows in the preview and on stream, one step back for each
   await page.keyboard.press('Control+z');
   await expect.poll(shown).toEqual(both('🏆 連打王', 3));
   for (const body of [preview, stream]) expect(await body.evaluate('window.isTheSame')).toBe(true);
+});
+
+test('what another device has changed stays, whatever is changed and taken back here', async () => {
+  const { data } = studio.practice.site;
+  const stored = () => asRecord(data.account('account_ranking').gift);
+  const changeElsewhere = (fields: object) =>
+    data.saveAccount('account_ranking', { ...data.account('account_ranking'), gift: { ...stored(), ...fields } });
+  const { page, card, press } = await openCard('ギフトランキング');
+  const people = card.getByRole('slider', { name: '表示人数' });
+  await people.waitFor();
+  const before = Number(stored().rankCount);
+  changeElsewhere({ rankTheme: 'neon' });
+  await people.press('ArrowRight');
+  await expect.poll(stored).toMatchObject({ rankCount: before + 1, rankTheme: 'neon' });
+
+  await press('設定を初期化');
+  await expect.poll(stored).toMatchObject({ rankTitle: '', rankTheme: 'standard' });
+  await people.press('ArrowRight');
+  await expect.poll(stored).toMatchObject({ rankCount: 7 });
+  await press('設定を初期化');
+  await expect.poll(stored).toMatchObject({ rankCount: 6 });
+  changeElsewhere({ rankTitle: 'よそで変えた' });
+  await page.keyboard.press('Control+z');
+  await expect.poll(stored).toMatchObject({ rankCount: 7, rankTitle: 'よそで変えた' });
 });
 
 test('a test viewer shows at once, and goes with the totals', async () => {

@@ -69,7 +69,9 @@ function Ranking({ card, record }: { card: StaticCard; record: AccountRankings }
   const look: RankingSettings = { ...DEFAULTS, rankShowNumber: false, ...rankLookOf(record, metric) };
   const change = (fields: Partial<RankingSettings>) => {
     noteChange(card, rankings);
-    changeRanking(metric, { rankTheme: withoutPastSeason(look.rankTheme), ...fields });
+    const rankTheme = withoutPastSeason(look.rankTheme);
+    // Another device may have chosen one since: it is written only when its season is over.
+    changeRanking(metric, { ...(rankTheme !== look.rankTheme && { rankTheme }), ...fields });
   };
   const reset = () => {
     // What was typed just before is a step of its own.
