@@ -104,8 +104,15 @@ test('what was changed last is what is saved, whatever the site does meanwhile',
   const { site } = studio.practice;
   const { page, shelf, cardOf } = await openTab();
   await shelf('ゴール').click();
-  const { card } = await cardOf('フォローの目標');
+  const { card, preview } = await cardOf('フォローの目標');
   const title = card.getByRole('textbox', { name: 'タイトル' });
+
+  // The preview goes back with the form, also to what was never stored.
+  await title.fill('ためし');
+  await preview.getByText('ためし').waitFor();
+  await title.blur();
+  await page.keyboard.press('Control+z');
+  await preview.getByText('今日の目標').waitFor();
 
   site.answer('PUT /api/web/overlays/goal-follow', { status: 503 });
   await title.fill('あと少し');

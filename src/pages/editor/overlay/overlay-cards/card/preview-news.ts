@@ -3,7 +3,7 @@ import type { CardValues } from '../../../../../rules/overlay/card-definition.ts
 import { asList, asRecord } from '../../../../../rules/values.ts';
 import { tts } from '../../../live/speech/index.ts';
 import { findGift, knownGifts } from '../../../rules/gifts/index.ts';
-import type { OverlayCard } from './card.ts';
+import { type OverlayCard, settingOf } from './card.ts';
 
 const made = new Map<string, ReadonlySignal<object | null>>();
 
@@ -16,7 +16,9 @@ export function previewNews(card: OverlayCard): ReadonlySignal<object | null> {
       const values = card.values.value;
       // Until then the preview shows what it has read itself.
       if (!card.isRead.value || Object.keys(values).length === 0) return null;
-      return { type: 'qvr-nov-settings', id, settings: { ...values, ...extras(id, values) } };
+      // What was taken back to the beginning has no value, and the preview would keep an empty one.
+      const settings = Object.fromEntries(Object.keys(values).map((key) => [key, settingOf(card, key)]));
+      return { type: 'qvr-nov-settings', id, settings: { ...settings, ...extras(id, settings) } };
     });
   made.set(id, news);
   return news;
