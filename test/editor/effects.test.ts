@@ -243,6 +243,30 @@ test('the list stands as the hand has left it, however slow the site is', async 
   }
 });
 
+test('each press counts, however slow the site is', async () => {
+  const { site } = studio.practice;
+  const path = have({ items: [VIDEO] });
+  const { page, press, drawer, inDrawer } = await openEffects();
+  await page.getByTitle('クリックで編集').click();
+  const items = drawer.getByTitle('押すと設定が開きます');
+  for (let count = 2; count <= 4; count++) {
+    await inDrawer('待機');
+    await vi.waitFor(() => expect(site.data.effects[0]?.items).toHaveLength(count));
+  }
+  site.answer(path, { lateMs: 600 });
+  for (let presses = 0; presses < 3; presses++) await inDrawer('戻す');
+  expect(await items.count()).toBe(1);
+  await vi.waitFor(() => expect(site.data.effects[0]?.items).toHaveLength(1));
+  site.answer(path, null);
+
+  await inDrawer('閉じる');
+  const tests = `/api/web/effects/${lastId}/test`;
+  site.answer(tests, { lateMs: 600 });
+  for (let presses = 0; presses < 3; presses++) await press('実行');
+  await vi.waitFor(() => expect(site.requests.filter((request) => request.path === tests)).toHaveLength(3));
+  site.answer(tests, null);
+});
+
 test('a frame takes the shape of its video, but not on a screen that nobody knows', async () => {
   const { site } = studio.practice;
   have({ items: [VIDEO] });

@@ -6,7 +6,7 @@ interface UndoButtonsProps {
   record: Pick<SavedRecord<object>, 'undo' | 'redo' | 'canUndo' | 'canRedo'>;
 }
 
-/** The same as Ctrl+Z and Ctrl+Y. */
+/** The same as Ctrl+Z and Ctrl+Y: each press is a step, also while the one before is being saved. */
 export function UndoButtons({ record }: UndoButtonsProps) {
   return (
     <>
@@ -15,7 +15,7 @@ export function UndoButtons({ record }: UndoButtonsProps) {
         icon="undo"
         title="元に戻す（Ctrl+Z）"
         disabled={!record.canUndo.value}
-        onPress={() => undoOrRedo(record, 'undo')}
+        onPress={() => void undoOrRedo(record, 'undo')}
       >
         戻す
       </Button>
@@ -24,7 +24,7 @@ export function UndoButtons({ record }: UndoButtonsProps) {
         icon="redo"
         title="やり直す（Ctrl+Y）"
         disabled={!record.canRedo.value}
-        onPress={() => undoOrRedo(record, 'redo')}
+        onPress={() => void undoOrRedo(record, 'redo')}
       >
         やり直す
       </Button>

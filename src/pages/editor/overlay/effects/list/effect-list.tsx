@@ -57,7 +57,8 @@ function EffectRow({ effect, isOpen, order }: EffectRowProps) {
     <Row effect={effect} id={id} isOpen={isOpen} order={order} onOpen={open}>
       <div class="effect-live">
         <Switch bare on={enabled} label="ON/OFF" onChange={(on) => void switchEffect(effect, on)} />
-        <Button icon="play" onPress={() => (isOpen ? tryOpened() : testEffect(id))}>
+        {/* Each press plays it once more: so one sees what the queue does. */}
+        <Button icon="play" onPress={() => void (isOpen ? tryOpened() : testEffect(id))}>
           実行
         </Button>
       </div>
