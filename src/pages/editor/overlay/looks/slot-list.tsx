@@ -35,7 +35,8 @@ function Slot({ slot: { slot, name }, isOnly }: { slot: WebSlot; isOnly: boolean
       name={name}
       isEdited={slot === editedSlot.value}
       isComing={slot === wishedSlot.value}
-      onSelect={() => selectSlot(slot)}
+      // The next press may come before this one has arrived, also on the same row.
+      onSelect={() => void selectSlot(slot)}
       onRename={(typed) => renameSlot(slot, typed)}
       onDelete={isOnly ? undefined : () => deleteSlot(slot)}
     />
@@ -56,15 +57,17 @@ interface SlotRowProps {
 
 export function SlotRow({ name, isEdited, isComing = false, onSelect, onRename, onDelete }: SlotRowProps) {
   const id = useId();
-  const [isRenaming, setRenaming] = useState(false);
+  const [renamed, setRenamed] = useState<string | null>(null);
+  // When another slot has moved up into this row, what was typed isn't for it.
+  const isRenaming = renamed === name;
   const [typed, setTyped] = useState(name);
   const press = usePress(() => onSelect());
   const startRename = () => {
     setTyped(name);
-    setRenaming(true);
+    setRenamed(name);
   };
   const save = usePress(async (text: string) => {
-    if (await onRename(text)) setRenaming(false);
+    if (await onRename(text)) setRenamed(null);
   });
   return (
     <fieldset class="slot" aria-labelledby={id}>
@@ -79,7 +82,7 @@ export function SlotRow({ name, isEdited, isComing = false, onSelect, onRename, 
           onChange={setTyped}
           onCommit={save}
           onLeave={save}
-          onCancel={() => setRenaming(false)}
+          onCancel={() => setRenamed(null)}
         />
       ) : (
         <button
