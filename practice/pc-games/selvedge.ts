@@ -4,6 +4,7 @@
  */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 
 const startedBy = process.ppid;
 const { PRACTICE_GAME_ENDS, PRACTICE_ROOM } = process.env;
@@ -17,7 +18,7 @@ writeFileSync(join(here, 'pid'), String(process.pid));
 tell('起動しました');
 for (const [, path = ''] of scripts) {
   try {
-    (await import(join(here, path))).load(tell);
+    (await import(pathToFileURL(join(here, path)).href)).load(tell);
   } catch (error) {
     writeFileSync(join(here, 'godot.log'), `SCRIPT ERROR: ${error}\n   at: res://${path}:1\n`);
   }
