@@ -3,7 +3,7 @@ import { chmod, copyFile, mkdir, open, readdir, stat, statfs, writeFile } from '
 import { dirname, join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import type { Entry, ZipFile } from 'yauzl';
-import { SIGNS_NOT_ON_WINDOWS } from './windows-names.ts';
+import { windowsPath } from './windows-names.ts';
 
 /** A file on its way into a server folder. */
 interface SourceFile {
@@ -47,7 +47,7 @@ export async function unzip(archive: string, target: string, signal: AbortSignal
       const name = pathOf(entry);
       const refusal = validateFileName(name);
       if (refusal) throw new Error(refusal);
-      const path = isWindows ? name.replace(SIGNS_NOT_ON_WINDOWS, '_') : name;
+      const path = isWindows ? windowsPath(name) : name;
       const key = isWindows ? path.toLowerCase() : path;
       const former = files.get(key)?.name;
       if (former !== undefined && former !== name && !former.endsWith('/')) leftOut.push(former);

@@ -1,5 +1,5 @@
 import * as fs from 'node:fs';
-import { join } from 'node:path';
+import { join, normalize } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeOldDimensions, makeWorld, readWorld } from '../../../../practice/minecraft/world.ts';
 import { makeZip, type ZipFiles } from '../../../../practice/minecraft/zip.ts';
@@ -294,12 +294,18 @@ test('Japanese names that Windows has packed arrive as they were', async () => {
 
 test('names that Windows hasn’t are changed there, and of two that it takes for one the later file counts', async () => {
   const files = { 'What?/a:b.yml': 'odd', 'Config.yml': 'old', 'config.yml': 'new', 'a*.yml': 'old', 'a|.yml': 'new' };
-  const source = archive(files);
+  const unreachable = { './Caves v1./Con.yml': '', 'Caves v1./aux/b .yml ': '' };
+  const source = archive({ ...files, ...unreachable });
   const plugins = join(serverDir, 'plugins');
   const namesThere = () => fs.readdirSync(plugins, { recursive: true, encoding: 'utf8' }).sort();
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
   await importPlugins(serverDir, source, log, signal);
-  expect(namesThere()).toEqual(['What_', join('What_', 'a_b.yml'), 'a_.yml', 'config.yml']);
+  expect(namesThere()).toEqual(
+    [
+      ...['Caves v1_', 'Caves v1_/Con_.yml', 'Caves v1_/aux_', 'Caves v1_/aux_/b .yml_'],
+      ...['What_', 'What_/a_b.yml', 'a_.yml', 'config.yml'],
+    ].map(normalize),
+  );
   for (const name of ['config.yml', 'a_.yml']) expect(fs.readFileSync(join(plugins, name), 'utf8')).toBe('new');
   expect(lines.slice(0, -1)).toEqual(
     ['Config.yml', 'a*.yml'].map((name) => `⚠️ 同じ名前になるファイルがもう1つあるため、入れませんでした: ${name}`),
