@@ -79,6 +79,24 @@ test('Java reads every seed as the streamer wrote it, and it is written once', a
   }
 });
 
+test('a seed that is taken back leaves the file, and one that was written there by hand stays', async () => {
+  const seedThere = () => parseProperties(readFileSync(file, 'latin1')).get('level-seed');
+  writeFileSync(file, `${CONSOLE}level-seed=mine\n`);
+  await apply(null);
+  expect(seedThere()).toBe('mine');
+
+  await apply({ properties: { 'level-seed': 'C:\\世界' } });
+  writeFileSync(file, printProperties(parseProperties(readFileSync(file, 'latin1'))));
+  log = [];
+  await apply({ difficulty: 'hard' });
+  expect(seedThere()).toBe('');
+  expect(log).toEqual(['⚙️ サーバー設定を反映しました: level-seed C:\\世界→(空) / difficulty (無し)→hard']);
+
+  writeFileSync(file, `${CONSOLE}level-seed=C:\\\\\\u4e16\\u754c\n`);
+  await apply(null);
+  expect(seedThere()).toBe('C:\\世界');
+});
+
 test('the password of the console is brought in line without a word of it', async () => {
   for (const old of ['rcon.password=old\n', '']) {
     writeFileSync(file, `enable-rcon=true\nrcon.port=25575\n${old}`);
