@@ -2,6 +2,7 @@
 import { flushCompileCache } from 'node:module';
 import { setFlagsFromString } from 'node:v8';
 import { READY } from '../common/process-messages.ts';
+import { tidyDrafts } from '../common/write-file.ts';
 import { readConfig } from './config.ts';
 import { installCrashGuards } from './crash-guards.ts';
 import { openDatabase } from './database/index.ts';
@@ -231,6 +232,7 @@ setTimeout(() => {
   services.relay.start();
   startSpeech(services);
   keepGamesNew(services);
+  void tidyDrafts(services.config.USER_DATA);
   void services.images.getMergedImageManifest();
   void services.giftCatalog.refresh('startup');
 }, PAGE_FIRST_MS);

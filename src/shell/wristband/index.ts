@@ -146,11 +146,9 @@ export function createWristband({ bluetooth, programDir, userDataDir, tellServer
   }
 
   function remember(device: { id: string; name: string }) {
-    try {
-      saved.write(device);
-    } catch (error) {
-      console.warn('[wristband] it is not remembered:', (error as Error).message);
-    }
+    saved.write(device).catch((error: Error) => {
+      console.warn('[wristband] it is not remembered:', error.message);
+    });
     void registration.pavlokPairRun(true);
   }
 

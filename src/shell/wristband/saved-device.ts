@@ -1,6 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { replaceFile } from '../../common/write-file.ts';
+import { replaceLargeFile } from '../../common/write-file.ts';
 
 /** The wristband that was connected last. */
 export interface SavedDevice {
@@ -20,7 +20,7 @@ export function createSavedDevice(userDataDir: string) {
         return null;
       }
     },
-    write: (device: SavedDevice) => replaceFile(path, JSON.stringify(device)),
+    write: (device: SavedDevice) => replaceLargeFile(path, JSON.stringify(device)),
     remove: () => rmSync(path, { force: true }),
   };
 }

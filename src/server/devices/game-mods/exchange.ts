@@ -7,7 +7,7 @@ interface Exchange {
   /** Makes the new files, with their paths in the game's folder. */
   fill(folder: string): Promise<unknown>;
   /** Hears which they are before the first one reaches the game. */
-  note(files: readonly string[]): void;
+  note(files: readonly string[]): Promise<void>;
 }
 
 /**
@@ -21,7 +21,7 @@ export async function exchangeFiles(game: string, id: string, { fill, note }: Ex
   try {
     await fill(join(scrap, 'new'));
     const files = await filesIn(join(scrap, 'new'));
-    note(files);
+    await note(files);
     for (const file of files) {
       const isThere = existsSync(join(game, file));
       if (isThere) await move(join(game, file), join(scrap, 'old', file));

@@ -119,7 +119,8 @@ test('whatever ends an update halfway, the game has the old mod or the new one, 
   // The streamer has moved the game since.
   const elsewhere = join(folder, 'elsewhere');
   cpSync(game(), elsewhere, { recursive: true });
-  expect([installer.setGameDir(mod(), folder), installer.setGameDir(mod(), elsewhere)]).toEqual([false, true]);
+  expect(await installer.setGameDir(mod(), folder)).toBe(false);
+  expect(await installer.setGameDir(mod(), elsewhere)).toBe(true);
   await installer.uninstall(mod());
   expect(existsSync(game('plumivo'))).toBe(false);
   expect(read(game('override.cfg'))).toBe('[display]\r\nwindow/size=7\r\n\r\n[autoload]\r\n');

@@ -75,7 +75,8 @@ export function mountMods(app: Express, services: Neighbours): void {
       const known = (await services.modInstaller.gameDir(mod)) ?? '';
       const dir = await pickFolder(`ゲームのフォルダ（${mod.exe} のある所）を選ぶ`, known);
       if (!dir) return { canceled: true };
-      if (!services.modInstaller.setGameDir(mod, dir)) throw httpError(400, `このフォルダに ${mod.exe} がありません`);
+      if (!(await services.modInstaller.setGameDir(mod, dir)))
+        throw httpError(400, `このフォルダに ${mod.exe} がありません`);
       return { dir };
     }),
   );

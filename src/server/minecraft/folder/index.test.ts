@@ -7,6 +7,19 @@ import { leadHosts } from '../../../../practice/preload.ts';
 import { cleanUp, testFolder } from '../../../../test/server.ts';
 import { createServerFolders, type ServerFolders } from './index.ts';
 
+/** How often a virus scanner still refuses each new operators' file its place. */
+const held = vi.hoisted(() => ({ times: 0 }));
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>();
+  return {
+    ...fs,
+    renameSync(from: string, to: string) {
+      if (to.endsWith('ops.json') && held.times-- > 0) throw Object.assign(new Error('held'), { code: 'EPERM' });
+      fs.renameSync(from, to);
+    },
+  };
+});
+
 const JAR = '/jars/paper-26.1.2-12.jar';
 const BUILDS = '/v3/projects/paper/versions/26.1.2/builds';
 
@@ -208,6 +221,19 @@ test('each start names the operators and the language, and lightens the server o
     'ℹ️ max-entity-collisions は既に2のためスキップ',
     'ℹ️ spigot.yml は既に目標値のためスキップ',
   ]);
+});
+
+test('a start waits for an operators’ file that a virus scanner holds, and needs it only when somebody is new', async () => {
+  mkdirSync(serverDir, { recursive: true });
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  onTestFinished(() => void vi.restoreAllMocks());
+  const order = { mcVersion: '26.1.2', spec: null, usernames: ['Alice'], log: tell };
+  held.times = 15;
+  await folders.prepare(serverDir, order);
+  expect(read('ops.json')).toContain('Alice');
+  held.times = Number.POSITIVE_INFINITY;
+  await folders.prepare(serverDir, order);
+  held.times = 0;
 });
 
 test('plugin sets are the other folders beside the common plugins', () => {

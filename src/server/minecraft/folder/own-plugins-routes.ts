@@ -35,9 +35,9 @@ export function mountOwnPlugins(
   });
 
   app.post(`${ADDRESS}/remove`, services.gate.requireAuth, ({ body }, response) => {
-    answer(response, body?.setId, (serverDir, setId) => {
+    answer(response, body?.setId, async (serverDir, setId) => {
       const file = textOf(body.file);
-      const { pending } = remove(serverDir, file);
+      const { pending } = await remove(serverDir, file);
       services.log.log('mc', `自分のプラグインを外した set=${setId} file=${file} 次の起動で=${pending}`);
       return { ok: true, pending };
     });

@@ -129,10 +129,10 @@ test('a new version takes the place of the old one, at the next start while the 
   expect(listed()).toEqual(['mine-3.jar']);
 
   const log = vi.fn();
-  applyPending(serverDir, log);
+  await applyPending(serverDir, log);
   expect(log).not.toHaveBeenCalled();
   held.clear();
-  applyPending(serverDir, log);
+  await applyPending(serverDir, log);
   expect(log.mock.calls).toEqual([['  🗑️ 自分で入れたプラグインを外しました: mine-2.jar']]);
   expect(there()).toEqual(['Game-1.jar', 'mine-3.jar']);
 
@@ -153,15 +153,15 @@ test('only the streamer’s own plugins can be taken off', async () => {
   await add(serverDir, 'mine.jar', makePluginJar('Mine', '1'));
   await add(serverDir, 'lost.jar', makePluginJar('Lost', '1'));
   for (const file of ['Game-1.jar', 'constructor', '../plugins/mine.jar']) {
-    expect(() => remove(serverDir, file)).toThrow('自分で入れたプラグインだけ外せます');
+    await expect(remove(serverDir, file)).rejects.toThrow('自分で入れたプラグインだけ外せます');
   }
   held.add(jarAt('mine.jar'));
-  expect(remove(serverDir, 'mine.jar')).toEqual({ pending: true });
+  expect(await remove(serverDir, 'mine.jar')).toEqual({ pending: true });
   rmSync(jarAt('lost.jar'));
   expect(listed()).toEqual([]);
-  expect(remove(serverDir, 'lost.jar')).toEqual({ pending: false });
+  expect(await remove(serverDir, 'lost.jar')).toEqual({ pending: false });
   held.clear();
-  expect(remove(serverDir, 'mine.jar')).toEqual({ pending: false });
+  expect(await remove(serverDir, 'mine.jar')).toEqual({ pending: false });
   expect(there()).toEqual(['Game-1.jar']);
 });
 

@@ -3,10 +3,11 @@ import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { readJson } from '../../../common/read-json.ts';
 import { isDeviceName, SIGNS_NOT_ON_WINDOWS } from '../../../common/windows-names.ts';
-import { discard, isLocked, rename, replaceFile, replaceLargeFile } from '../../../common/write-file.ts';
+import { discard, isLocked, rename, replaceLargeFile } from '../../../common/write-file.ts';
 import type { ListedPlugin } from '../../../rules/devices/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
+import { createInOrder } from '../../lib/in-order.ts';
 import { COMMON_PLUGIN_PREFIXES, commonPrefixOf } from './common-plugins.ts';
 import type { TellLine } from './index.ts';
 import { type PluginInfo, readPluginInfo } from './plugin-info.ts';
@@ -44,6 +45,8 @@ export class PluginRefusal extends Error {}
 
 export const MAX_JAR_BYTES = 104_857_600;
 const MANIFEST = 'qvr-user-plugins.json';
+/** A start may come in the middle of a change to the list. */
+const inOrder = createInOrder();
 const COMMON_NAMES = COMMON_PLUGIN_PREFIXES.map((prefix) => prefix.slice(0, -1).toLowerCase());
 
 /** The streamer's own jars, those that wait for their removal included. */
@@ -103,14 +106,14 @@ export async function add(serverDir: string, chosenName: string, jar: Buffer): P
   try {
     // It could be moved, so no scanner holds it any more: what is refused from here on is held by the server.
     await replaceLargeFile(draft, jar);
-    return { file: moveIn(serverDir, draft, wantedFile, info), ...info };
+    return { file: await inOrder(serverDir, () => moveIn(serverDir, draft, wantedFile, info)), ...info };
   } finally {
     await discard(draft);
   }
 }
 
 /** Gives the name that the jar has got. */
-function moveIn(serverDir: string, draft: string, wantedFile: string, info: PluginInfo): string {
+async function moveIn(serverDir: string, draft: string, wantedFile: string, info: PluginInfo): Promise<string> {
   const before = readManifest(serverDir);
   const manifest = readManifest(serverDir);
   const { plugins, pendingRemove } = manifest;
@@ -118,12 +121,12 @@ function moveIn(serverDir: string, draft: string, wantedFile: string, info: Plug
   // On the list first: a jar that isn't there is taken for the game's, and the streamer would never get rid of it.
   pendingRemove.delete(file);
   plugins.set(file, { ...info, addedAt: Date.now() });
-  writeManifest(serverDir, manifest);
+  await writeManifest(serverDir, manifest);
   try {
     rename(draft, jarPath(serverDir, file));
   } catch (error) {
     try {
-      writeManifest(serverDir, before);
+      await writeManifest(serverDir, before);
     } catch {
       // Why the jar didn't get there matters more.
     }
@@ -140,37 +143,41 @@ function moveIn(serverDir: string, draft: string, wantedFile: string, info: Plug
       pendingRemove.add(older);
     }
   }
-  writeManifest(serverDir, manifest);
+  await writeManifest(serverDir, manifest);
   return file;
 }
 
 /** Takes one of the streamer's own jars off. `pending`: the server holds it, so it goes before the next start. */
-export function remove(serverDir: string, file: string): { pending: boolean } {
-  const manifest = readManifest(serverDir);
-  if (!manifest.plugins.has(file)) throw new PluginRefusal('自分で入れたプラグインだけ外せます');
-  try {
-    deleteJar(serverDir, file, manifest);
-  } catch (error) {
-    if (!isLocked(error)) throw error;
-    manifest.pendingRemove.add(file);
-  }
-  writeManifest(serverDir, manifest);
-  return { pending: manifest.pendingRemove.has(file) };
+export function remove(serverDir: string, file: string): Promise<{ pending: boolean }> {
+  return inOrder(serverDir, async () => {
+    const manifest = readManifest(serverDir);
+    if (!manifest.plugins.has(file)) throw new PluginRefusal('自分で入れたプラグインだけ外せます');
+    try {
+      deleteJar(serverDir, file, manifest);
+    } catch (error) {
+      if (!isLocked(error)) throw error;
+      manifest.pendingRemove.add(file);
+    }
+    await writeManifest(serverDir, manifest);
+    return { pending: manifest.pendingRemove.has(file) };
+  });
 }
 
 /** Deletes what had to wait for the server's end. */
-export function applyPending(serverDir: string, log: TellLine): void {
-  const manifest = readManifest(serverDir);
-  if (manifest.pendingRemove.size === 0) return;
-  for (const file of [...manifest.pendingRemove]) {
-    try {
-      deleteJar(serverDir, file, manifest);
-      log(`  🗑️ 自分で入れたプラグインを外しました: ${file}`);
-    } catch {
-      // A jar that can't be deleted now is tried again at the next start.
+export function applyPending(serverDir: string, log: TellLine): Promise<void> {
+  return inOrder(serverDir, async () => {
+    const manifest = readManifest(serverDir);
+    if (manifest.pendingRemove.size === 0) return;
+    for (const file of [...manifest.pendingRemove]) {
+      try {
+        deleteJar(serverDir, file, manifest);
+        log(`  🗑️ 自分で入れたプラグインを外しました: ${file}`);
+      } catch {
+        // A jar that can't be deleted now is tried again at the next start.
+      }
     }
-  }
-  writeManifest(serverDir, manifest);
+    await writeManifest(serverDir, manifest);
+  });
 }
 
 export function mcDirHasFiles(dir: string): boolean {
@@ -205,9 +212,9 @@ function readManifest(serverDir: string): Manifest {
   return { plugins: new Map(entries), pendingRemove: new Set(asList(pendingRemove).map(textOf)) };
 }
 
-function writeManifest(serverDir: string, { plugins, pendingRemove }: Manifest) {
+function writeManifest(serverDir: string, { plugins, pendingRemove }: Manifest): Promise<void> {
   const manifest = { v: 1, plugins: Object.fromEntries(plugins), pendingRemove: [...pendingRemove] };
-  replaceFile(join(serverDir, MANIFEST), JSON.stringify(manifest, null, 2));
+  return replaceLargeFile(join(serverDir, MANIFEST), JSON.stringify(manifest, null, 2));
 }
 
 /** A jar that is gone already is fine. */

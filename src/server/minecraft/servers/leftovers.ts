@@ -3,7 +3,7 @@ import { homedir, userInfo } from 'node:os';
 import { basename, join, win32 } from 'node:path';
 import { readJson } from '../../../common/read-json.ts';
 import { RUNNING_GAME } from '../../../common/running-game.ts';
-import { replaceFile } from '../../../common/write-file.ts';
+import { replaceLargeFile } from '../../../common/write-file.ts';
 import type { PortHolder } from '../../../rules/devices/game-server.ts';
 import { textOf } from '../../../rules/text.ts';
 import { numberOr } from '../../../rules/values.ts';
@@ -21,9 +21,9 @@ import { endsWithin, type ProcessSystem } from './system.ts';
 export interface Leftovers {
   /**
    * Remembers a server in case this program doesn't see its end: when it is about to start, and again with its process.
-   * So the next program finds it whenever this one dies.
+   * So the next program finds it whenever this one dies. Completes when it is written or can't be.
    */
-  _writePidFile(info: RunningServer): void;
+  _writePidFile(info: RunningServer): Promise<void>;
   _clearPidFile(): void;
   /** For one whose start has failed: who was remembered before it may still have its world or its port. */
   _restorePidFile(): void;
@@ -66,12 +66,17 @@ export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, sys
     };
   }
 
-  function writeRecord(record: object) {
-    ignoreFailure(() => replaceFile(MC_PID_FILE, JSON.stringify(record, null, 2)));
+  /** Without the record a leftover server is somebody else's: that costs a message, no server. */
+  function writeRecord(record: object): Promise<void> {
+    return replaceLargeFile(MC_PID_FILE, JSON.stringify(record, null, 2)).catch(() => {});
   }
 
   function _clearPidFile() {
-    ignoreFailure(() => rmSync(MC_PID_FILE, { force: true }));
+    try {
+      rmSync(MC_PID_FILE, { force: true });
+    } catch {
+      // Its process is gone, so nobody is taken for it.
+    }
   }
 
   /** Its input has gone with the program that started it, but its console listens, if only once it is ready. */
@@ -155,10 +160,10 @@ export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, sys
   return {
     _writePidFile(info) {
       if (!info.pid) earlierRecord = readJson(MC_PID_FILE);
-      writeRecord({ ...info, starter: process.pid, startedAt: new Date().toISOString() });
+      return writeRecord({ ...info, starter: process.pid, startedAt: new Date().toISOString() });
     },
     _clearPidFile,
-    _restorePidFile: () => writeRecord(earlierRecord),
+    _restorePidFile: () => void writeRecord(earlierRecord),
 
     async endLeftoverIn(serverDir, javaExe, log, signal) {
       if (_readPidFile().serverDir !== serverDir || (await endLeftover(javaExe, log, signal))) return;
@@ -203,11 +208,4 @@ function currentUser(): User {
   } catch {
     return { home: homedir(), name: '' };
   }
-}
-
-/** Without the record a leftover server is somebody else's: that costs a message, no server. */
-function ignoreFailure(step: () => void) {
-  try {
-    step();
-  } catch {}
 }

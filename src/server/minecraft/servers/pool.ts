@@ -203,7 +203,7 @@ export function createMcServerPool(
 
     uiLanguageChanged() {
       for (const server of _managers.values()) {
-        if (hasRun(server)) services.serverFolders.writeLang(server.serverDir, server.log);
+        if (hasRun(server)) void services.serverFolders.writeLang(server.serverDir, server.log);
       }
     },
   };

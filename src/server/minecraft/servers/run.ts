@@ -137,7 +137,7 @@ export function createRun(
     const holder = await leftovers._portBusyHolder(serverDir, javaExe, log, signal);
     signal.throwIfAborted();
     if (holder) refuse(holder);
-    else launch(spec?.memoryMb ?? DEFAULT_MEMORY_MB);
+    else await launch(spec?.memoryMb ?? DEFAULT_MEMORY_MB, signal);
   }
 
   function refuse(holder: PortHolder) {
@@ -148,14 +148,16 @@ export function createRun(
     tellFailure(message);
   }
 
-  function launch(memoryMb: number) {
+  async function launch(memoryMb: number, signal: AbortSignal) {
     _armStartWatchdog(START_TIMEOUT_MS);
     log(`メモリ割り当て: ${memoryMb}MB`);
     const record = { javaPath: javaExe, serverDir, port: _readServerPort(serverDir) };
-    leftovers._writePidFile(record);
+    await leftovers._writePidFile(record);
+    if (signal.aborted) leftovers._restorePidFile();
+    signal.throwIfAborted();
     game = launchGame({ javaExe, serverDir, memoryMb, onLine, onExit, onFailure }, system);
     const { pid } = game;
-    if (pid) leftovers._writePidFile({ ...record, pid });
+    if (pid) void leftovers._writePidFile({ ...record, pid });
     else leftovers._restorePidFile();
   }
 

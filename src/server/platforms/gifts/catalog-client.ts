@@ -2,7 +2,7 @@ import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { HttpRefusal } from '../../../common/ask-web.ts';
 import { errorText } from '../../../common/error-text.ts';
-import { replaceFile } from '../../../common/write-file.ts';
+import { replaceLargeFile } from '../../../common/write-file.ts';
 import { asRecord, isRecord, numberOr } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import type { Services } from '../../services.ts';
@@ -100,10 +100,10 @@ export function createCatalogClient(services: Pick<Services, 'config' | 'log'>):
     return store(reason, { ...catalogOf(answer), fetchedAt: new Date().toISOString() });
   }
 
-  function store(reason: RefreshReason, catalog: MasterCatalog): CatalogRefreshResult {
+  async function store(reason: RefreshReason, catalog: MasterCatalog): Promise<CatalogRefreshResult> {
     const { log } = services;
     try {
-      replaceFile(CATALOG_FILE, JSON.stringify(catalog));
+      await replaceLargeFile(CATALOG_FILE, JSON.stringify(catalog));
       // Not left to the next reader: two files written within one tick of the clock have the same time.
       _cache = { mtimeMs: statSync(CATALOG_FILE).mtimeMs, catalog };
     } catch (error) {

@@ -1,12 +1,13 @@
 import { join } from 'node:path';
 import { errorText } from '../../../common/error-text.ts';
 import { readJson } from '../../../common/read-json.ts';
-import { replaceFile } from '../../../common/write-file.ts';
+import { replaceLargeFile } from '../../../common/write-file.ts';
 import type { FlatEvent } from '../../../rules/live/flat-event.ts';
 import { pickImageUrl } from '../../../rules/live/live-event.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, isRecord, numberOr } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
+import { createInOrder } from '../../lib/in-order.ts';
 import type { Services } from '../../services.ts';
 import type { TikTokConnection } from '../tiktok/index.ts';
 import type { CatalogClient } from './catalog-client.ts';
@@ -38,34 +39,36 @@ export function createLimitedGifts(
   const GIFTS_IDS_FILE = join(USER_DATA, 'gifts_ids.json');
   /** So that a gift is looked up once, however often it comes. */
   const learnCheckedGiftIds = new Set<string>();
+  /** Two new gifts never overwrite each other in the file. */
+  const inOrder = createInOrder();
   const note = (line: string) => services.log.log('gift-merge', line);
 
   const loadGiftsExtra = () => asList(readJson(GIFTS_EXTRA_FILE).gifts).filter(isRecord);
   /** Of the room's last list, by name. */
   const loadGiftsIds = () => asRecord(readJson(GIFTS_IDS_FILE).ids);
 
-  function saveGiftsExtra(gifts: ExtraGift[]) {
-    writeJson(GIFTS_EXTRA_FILE, { updatedAt: new Date().toISOString(), count: gifts.length, gifts });
+  function saveGiftsExtra(gifts: ExtraGift[]): Promise<void> {
+    return writeJson(GIFTS_EXTRA_FILE, { updatedAt: new Date().toISOString(), count: gifts.length, gifts });
   }
 
-  function saveGiftsIds(gifts: RoomGift[]) {
+  async function saveGiftsIds(gifts: RoomGift[]) {
     const idsByName = new Map<string, unknown>();
     for (const { name, id } of gifts) if (name && !idsByName.has(name)) idsByName.set(name, id);
     const ids = Object.fromEntries(idsByName);
     try {
-      writeJson(GIFTS_IDS_FILE, { updatedAt: new Date().toISOString(), count: idsByName.size, ids });
+      await writeJson(GIFTS_IDS_FILE, { updatedAt: new Date().toISOString(), count: idsByName.size, ids });
       note(`name→id対応表 ${idsByName.size}件を gifts_ids.json に保存`);
     } catch (error) {
       note(`gifts_ids.json 保存失敗: ${errorText(error)}`);
     }
   }
 
-  function learn(gift: { id: string; name: string; coins: number; img: string }) {
+  async function learn(gift: { id: string; name: string; coins: number; img: string }) {
     const { id, name } = gift;
     const extras = loadGiftsExtra();
     const known = [...Object.values(loadGiftsIds()), ...extras.map((extra) => extra.id)];
     if (known.some((knownId) => textOf(knownId) === id)) return;
-    saveGiftsExtra([...extras, gift]);
+    await saveGiftsExtra([...extras, gift]);
     console.log(`[gift-merge] 未知ギフトを学習: ${name} (id:${id})`);
     note(`未知ギフトを学習: ${name} (id:${id})`);
     void contributeGiftToVps(gift);
@@ -86,7 +89,7 @@ export function createLimitedGifts(
         const reported = asList(await connection.fetchAvailableGifts());
         if (reported.length === 0) return;
         const gifts = reported.flatMap(roomGift);
-        saveGiftsIds(gifts);
+        await saveGiftsIds(gifts);
 
         const catalog = getCatalog();
         const known = catalog ? commonGiftIds(catalog) : new Set();
@@ -102,7 +105,7 @@ export function createLimitedGifts(
           known.add(key);
           return true;
         });
-        saveGiftsExtra(extras);
+        await inOrder(GIFTS_EXTRA_FILE, () => saveGiftsExtra(extras));
         // A learnt gift that has just gone from the file is learnt again when it comes.
         learnCheckedGiftIds.clear();
         const what = `${extras.length}件を gifts_extra.json に保存`;
@@ -125,13 +128,10 @@ export function createLimitedGifts(
       if (learnCheckedGiftIds.has(id)) return;
       learnCheckedGiftIds.add(id);
       const gift = { id, name: giftName || `gift-${id}`, coins: numberOr(diamondCount, 0), img: giftPictureUrl || '' };
-      // One after the other, each in one piece: two new gifts never overwrite each other in the file.
       setImmediate(() => {
-        try {
-          learn(gift);
-        } catch (error) {
+        inOrder(GIFTS_EXTRA_FILE, () => learn(gift)).catch((error) => {
           note(`未知ギフト学習失敗 (id:${id}): ${errorText(error)}`);
-        }
+        });
       });
     },
   };
@@ -145,6 +145,6 @@ function roomGift(reported: unknown): RoomGift[] {
   return [{ name: textOf(name ?? ''), coins, img: pickImageUrl(image) || pickImageUrl(icon), id }];
 }
 
-function writeJson(path: string, content: object) {
-  replaceFile(path, JSON.stringify(content, null, 2));
+function writeJson(path: string, content: object): Promise<void> {
+  return replaceLargeFile(path, JSON.stringify(content, null, 2));
 }
