@@ -11,6 +11,7 @@ import {
 } from 'typescript/ast';
 import { API, TypeFlags } from 'typescript/sync';
 import { isJapanese } from '../../src/pages/libraries/i18n/dictionary.ts';
+import { HOME_SEASON_NEWS, shortNameOf } from '../../src/rules/editor/season-news.ts';
 import { LANGUAGES, type ListedText } from '../build-languages.ts';
 
 /** Pages that only developers open. They load no translation. */
@@ -79,6 +80,8 @@ export function collectTexts(list: readonly ListedText[]): Collection {
     const html = readFileSync(file, 'utf8').replace(/<(script|style)[\s\S]*?<\/\1>|<!--[\s\S]*?-->/gu, '');
     for (const [, text = ''] of html.matchAll(/>([^<]+)</gu)) add(text, file);
   }
+
+  for (const { name } of HOME_SEASON_NEWS) add(shortNameOf(name), 'src/rules/editor/season-news.ts');
 
   const isWritten = (text: string) =>
     found.has(text) || found.has(shapeOf(text)) || text.split(/\{\w+\}/u).every(isMadeOf(pieces));

@@ -156,7 +156,7 @@ export const isPartner = ({ features }: StreamerData) => !isForGuest() && featur
 
 /** The language of the page that asks: the chosen one, or the browser's. */
 function isJapanese(request: Request): boolean {
-  return (chosenLanguage(request) ?? request.acceptsLanguages('en', 'ja')) === 'ja';
+  return (chosenLanguage(request) ?? request.acceptsLanguages('ja', 'en')) === 'ja';
 }
 
 function mountSelling(app: Express, data: StreamerData): void {

@@ -42,6 +42,9 @@ export const HOME_SEASON_NEWS: readonly SeasonNews[] = [
   { from: '2026-11-23', until: '2026-12-07', first: true, name: 'おみくじ（木の箱） 新登場 デザインが選べる', img: `${PICTURES}omikuji-box.webp`, ov: 'kit-omikuji-box' },
 ];
 
+/** "ガチャ 新登場 ギフトとコメントで回す" is the gacha. */
+export const shortNameOf = (name: string) => name.replace(/ (新登場|新機能).*/, '');
+
 /** The overlays that most streamers use. */
 export const HOME_HOT_OV: readonly string[] = [
   'kit-xmas-tree',

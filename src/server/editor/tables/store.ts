@@ -5,8 +5,9 @@ const CHECK_LIMIT_MS = 300_000;
 
 /** The creators' store. Works, money and reviews are the member site's alone. */
 export const storeRoutes: Routes = {
-  'GET /api/web/store/list': {},
-  'GET /api/web/store/mine': {},
+  // The site words kinds and states.
+  'GET /api/web/store/list': { inLanguage: true },
+  'GET /api/web/store/mine': { inLanguage: true },
   'GET /api/web/store/owned': {},
   'GET /api/web/store/use/:id': {},
   'POST /api/web/store/acquire/:id': {},

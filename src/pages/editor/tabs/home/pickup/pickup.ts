@@ -5,6 +5,7 @@ import {
   HOME_SEASON_NEWS,
   isInDays,
   type SeasonNews,
+  shortNameOf,
 } from '../../../../../rules/editor/season-news.ts';
 import { inSeason } from '../../../../../rules/overlay/themes.ts';
 import { type GameCard, GP_WHERE, gpNewOf, gpPopOf, gpRecentAdd, type Popularity } from '../../../sets/games/index.ts';
@@ -114,8 +115,7 @@ function announcement(
   return { way, title: name, picture, isPlain: true, isPopular: false, tag: '', catchText: '', chips: [] };
 }
 
-/** "ガチャ 新登場 ギフトとコメントで回す" is the gacha. */
-export const shortName = ({ title }: Pick<Slide, 'title'>) => title.replace(/ (新登場|新機能).*/, '');
+export const shortName = ({ title }: Pick<Slide, 'title'>) => shortNameOf(title);
 
 export function popularGames(cards: readonly GameCard[]): readonly GameCard[] {
   return HOME_HOT_GAMES.flatMap((name) => cards.find((card) => card.name === name) ?? []);
