@@ -111,6 +111,19 @@ test('a pull that fails is a result, leaves everything as it was, and the full o
   expect(site.requests).toHaveLength(4);
 });
 
+test('a version that understands more asks for everything once, with as many tries as the one before had', async () => {
+  await sitePull.syncPullOnce();
+  // What that one leaves when it has given up.
+  db.setSetting('sync_resync_listhidden', '0');
+  db.setSetting('sync_resync_fail', 3);
+  site.answer(PULL, { status: 503 });
+  await sitePull.syncPullOnce();
+  site.answer(PULL, null);
+  for (let pulls = 0; pulls < 2; pulls++) await sitePull.syncPullOnce();
+  expect(asked()).toEqual([0, 0, 0, db.getSyncCursor()]);
+  expect(db.getSetting('sync_resync_fail')).toBe('0');
+});
+
 test('rows and cursor are stored together or not at all', async () => {
   vi.spyOn(db, 'setSyncCursor').mockImplementationOnce(() => {
     throw new Error('disk');
