@@ -30,6 +30,8 @@ interface TestServerOptions {
   token?: string;
   /** What the process runs. Default: the server alone. */
   program?: string;
+  /** It leads a process group, as what a terminal starts. */
+  detached?: boolean;
   env?: NodeJS.ProcessEnv;
 }
 
@@ -52,6 +54,7 @@ export async function launchTestServer(options: TestServerOptions = {}): Promise
   const child = fork(options.program ?? SERVER, {
     cwd: userData,
     silent: true,
+    detached: options.detached ?? false,
     env: {
       ...process.env,
       // A test never reaches the real member site.

@@ -39,7 +39,8 @@ interface MainWindowOptions {
 }
 
 const MAX_RETRIES = 5;
-const CLOSE_LIMIT_MS = 3_000;
+/** A browser whose page hangs takes nearly as long until it is killed. */
+const CLOSE_LIMIT_MS = 5_000;
 /** A browser that ends sooner than this can't run here, and would come back for ever. */
 const SHORTEST_LIFE_MS = 15_000;
 
