@@ -6,6 +6,11 @@ export interface RemoteIds {
   overlayRemoteKey: typeof overlayRemoteKey;
   /** Rows as stored. Deleted ones too: a caller tells a row that the site deleted from one that hasn't arrived yet. */
   findSetByRemoteId(id: unknown): RemoteRow | null;
+  /**
+   * The id here of a set that the site has just made. Before it arrives, a row without a revision waits for it as if it
+   * were deleted: so it comes with what only this machine knows of it, however late. Null without an id.
+   */
+  awaitSet(id: unknown): number | null;
   findActionByRemoteId(id: unknown): RemoteSetPart | null;
   findOverlayProfileByRemoteId(key: unknown): RemoteSetPart | null;
   /** Of a deleted set too. */
@@ -46,13 +51,22 @@ export function createRemoteIds(connection: Connection): RemoteIds {
     const find = connection.prepare<[string], Row>(`SELECT * FROM ${table} WHERE remote_id = ?`);
     return (id: unknown) => (id ? (find.get(String(id)) ?? null) : null);
   };
+  const findSetByRemoteId = finder('sets');
+  const addAwaited = connection.prepare<[string]>(
+    "INSERT INTO sets (name, remote_id, deleted_at) VALUES ('', ?, datetime('now','localtime'))",
+  );
   const ofSet = connection.prepare<[number], string | null>('SELECT remote_id FROM sets WHERE id = ?').pluck();
   const ofFlag = connection
     .prepare<[number], string | null>('SELECT remote_id FROM flags WHERE id = ? AND deleted_at IS NULL')
     .pluck();
   return {
     overlayRemoteKey,
-    findSetByRemoteId: finder('sets'),
+    findSetByRemoteId,
+    awaitSet(id) {
+      const siteId = canonicalRemoteId(id);
+      if (!siteId) return null;
+      return findSetByRemoteId(siteId)?.id ?? Number(addAwaited.run(siteId).lastInsertRowid);
+    },
     findActionByRemoteId: finder<RemoteSetPart>('actions'),
     findOverlayProfileByRemoteId: finder<RemoteSetPart>('overlay_profiles'),
     getLocalSetRemoteId: (id) => canonicalRemoteId(ofSet.get(id)),

@@ -9,6 +9,8 @@ export interface OpenSets {
   findSet(pageId: unknown): number | null;
   /** Also one that was made on the phone a moment ago: then it is fetched first. */
   bringSet(pageId: unknown): Promise<number | null>;
+  /** Also of one that the site has made and whose arrival has failed: what is stored for it here waits for it. */
+  awaitSet(pageId: unknown): number | null;
 }
 
 export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log' | 'sitePull'>): OpenSets {
@@ -23,7 +25,8 @@ export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log' 
       }
       const row = db.findSetByRemoteId(pageId);
       if (row && db.getActionSetById(row.id)) return row.id;
-      log.log('web-relay', `セット ${pageId} は${row?.deleted_at ? '削除されています' : 'まだ届いていません'}`);
+      const isDeleted = row?.deleted_at && row.rev !== null;
+      log.log('web-relay', `セット ${pageId} は${isDeleted ? '削除されています' : 'まだ届いていません'}`);
       return null;
     },
 
@@ -33,6 +36,8 @@ export function createOpenSets(services: Pick<Services, 'config' | 'db' | 'log' 
       await services.sitePull.syncPullOnce('set-open');
       return sets.findSet(pageId);
     },
+
+    awaitSet: (pageId) => (sets.isSiteMode() ? services.db.awaitSet(pageId) : sets.findSet(pageId)),
   };
   return sets;
 }

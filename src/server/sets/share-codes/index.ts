@@ -22,8 +22,8 @@ export interface ShareCodes {
   /** Gives the site's code of a set with the settings of the server here. */
   withServerSpec(code: unknown, setId: number): unknown;
   /**
-   * The site has made a set of the code. Stores the server's settings and begins to fetch world and plugins. Null: the
-   * set hasn't arrived here.
+   * The site has made a set of the code. Stores the server's settings, which wait for a set that has yet to arrive, and
+   * begins to fetch world and plugins. Such a set gets these when its game starts. Null: nobody knows which set it is.
    */
   completeSet(code: unknown, setId: number | null): Record<'willDownloadAssets' | 'assetsSkipped', boolean>;
 }
@@ -139,11 +139,11 @@ export function createShareCodes(
         return { willDownloadAssets: false, assetsSkipped: false };
       }
       const { serverSpec, sourceTemplateId } = parsed;
-      if (setId === null) return { willDownloadAssets: false, assetsSkipped: sourceTemplateId !== null };
-      if (serverSpec) {
-        db.setServerSpec(setId, serverSpec);
-        services.mcPool.getManager(setId, serverSpec);
+      if (setId !== null && serverSpec) db.setServerSpec(setId, serverSpec);
+      if (setId === null || !db.getActionSetById(setId)) {
+        return { willDownloadAssets: false, assetsSkipped: sourceTemplateId !== null };
       }
+      if (serverSpec) services.mcPool.getManager(setId, serverSpec);
       return { willDownloadAssets: beginFetching(setId, sourceTemplateId), assetsSkipped: false };
     },
   };
