@@ -107,7 +107,7 @@ test('each rule hears that its lamp did nothing, also when the streamer was told
   for (const step of [light('turnOff'), light('turnOn'), { type: 'scene' }]) {
     await switchbot.runSwitchbotSteps([step], 1, 0, { skipped });
   }
-  expect(skipped.mock.calls.flat()).toEqual(['device offline', 'device offline', '機器が選ばれていません']);
+  expect(skipped.mock.calls.flat()).toEqual(['device offline', 'device offline', '機器か動作が選ばれていません']);
   expect(told()).toHaveLength(1);
 });
 

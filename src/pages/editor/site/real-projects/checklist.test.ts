@@ -5,7 +5,7 @@ import { checklist } from './checklist.ts';
 const device = (deviceType: string) => ({ deviceId: 'E8', deviceName: '', deviceType, infrared: false });
 const room = (...types: string[]) => ({ all: types.map(device), problem: '' });
 const rule = (...steps: Step[]) => ({ device: 'switchbot', steps });
-const on = { type: 'command', target: 'switchbot', deviceId: 'E8' };
+const on = { type: 'command', target: 'switchbot', deviceId: 'E8', command: 'turnOn' };
 const wait = { type: 'wait', sec: 3 };
 
 const NO_PLUG = 'SwitchBot のアプリでプラグミニを登録してください';
@@ -28,6 +28,12 @@ test.each([
     room('plug'),
     [rule(on), rule({ type: 'command' }, { type: 'command' })],
     ['done', 'done', 'プラグが選ばれていない行が 1 個あります（行の「編集」から）'],
+  ],
+  [
+    'a plug that nobody tells what to do stays as it is',
+    room('plug'),
+    [rule(on), rule(on, wait, { ...on, command: '' })],
+    ['done', 'done', '動作が選ばれていない行が 1 個あります（行の「編集」から）'],
   ],
 ])('%s', (_, machines, rules, expected) => {
   expect(checklist(machines, rules).map(({ is, reason }) => reason || is)).toEqual(expected);

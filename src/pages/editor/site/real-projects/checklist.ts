@@ -17,7 +17,10 @@ type Rule = Pick<WebAction, 'device' | 'steps'>;
 export function checklist(machines: Machines | null, rules: readonly Rule[] | null): [Check, Check, Check] {
   const isConnected = machines && machines.problem === '';
   const hasPlug = machines?.all.some(isPlug);
-  const { all, none } = realSbSteps(rules ?? []);
+  const { all, none, idle } = realSbSteps(rules ?? []);
+  const lacking = none
+    ? `プラグが選ばれていない行が ${none} 個あります（行の「編集」から）`
+    : `動作が選ばれていない行が ${idle} 個あります（行の「編集」から）`;
   return [
     check('SwitchBot をつなぐ', isConnected, machines?.problem),
     check(
@@ -27,8 +30,8 @@ export function checklist(machines: Machines | null, rules: readonly Rule[] | nu
     ),
     check(
       '行ごとにプラグを選ぶ',
-      rules && all > 0 && none === 0,
-      all > 0 ? `プラグが選ばれていない行が ${none} 個あります（行の「編集」から）` : 'SwitchBot の行がありません',
+      rules && all > 0 && none + idle === 0,
+      all > 0 ? lacking : 'SwitchBot の行がありません',
     ),
   ];
 }
@@ -38,12 +41,14 @@ function check(text: string, isDone: boolean | null = null, reason = ''): Check 
   return isDone ? { text, is: 'done', reason: '' } : { text, is: 'missing', reason };
 }
 
-/** How many rules switch something, and how many of them don't know yet what. */
-export function realSbSteps(rules: readonly Rule[]): { all: number; none: number } {
+/** How many rules switch something, how many of them don't know yet what, and how many not yet what it is to do. */
+export function realSbSteps(rules: readonly Rule[]): Record<'all' | 'none' | 'idle', number> {
   const switching = rules
     .map(({ device, steps = [] }) =>
       steps.filter(isRecord).filter(({ type, target }) => type === 'command' && (target || device) === 'switchbot'),
     )
     .filter((steps) => steps.length > 0);
-  return { all: switching.length, none: switching.filter((steps) => steps.some(({ deviceId }) => !deviceId)).length };
+  const lacking = (field: 'deviceId' | 'command') =>
+    switching.filter((steps) => steps.some((step) => !step[field])).length;
+  return { all: switching.length, none: lacking('deviceId'), idle: lacking('command') };
 }
