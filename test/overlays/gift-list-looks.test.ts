@@ -114,6 +114,22 @@ test('a name breaks only where a second line has room, also when an engine draws
   expect(await covered()).toEqual([]);
 });
 
+test('a name in Arabic ends on its left, with its last sign', async () => {
+  const page = await overlays.open('/overlay', { still: true });
+  const [rose] = sampleActions(1);
+  await inPage(page, 'OverlayCore.render(data)', { actions: [{ ...rose, name: 'زومبي!' }] });
+  const leftOf = (index: number) =>
+    inPage<number>(
+      page,
+      `((range, text) => {
+        range.setStart(text, ${index});
+        range.setEnd(text, ${index + 1});
+        return range.getBoundingClientRect().left;
+      })(document.createRange(), document.querySelector('.name').firstChild)`,
+    );
+  expect(await leftOf(5)).toBeLessThan(await leftOf(0));
+});
+
 test('a background runs on while the list is drawn anew', async () => {
   const page = await overlays.open('/overlay', { still: true });
   const show = (settings: object) => inPage(page, 'OverlayCore.applySettings(data)', { bgEnabled: true, ...settings });
