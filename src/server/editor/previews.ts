@@ -23,7 +23,8 @@ export function mountPreviews(
   slots: Slots,
 ): void {
   const { config } = services;
-  const own = (file: string, globals: object) => readPage(config.PROGRAM_DIR, file, { ...globals });
+  const own = (file: string, globals: object) =>
+    readPage(config.PROGRAM_DIR, file, { ...globals }).replace('</head>', (end) => words(config.AUTH_UI_LANG) + end);
 
   app.get('/o/:token', services.gate.requireAuth, async (request, response) => {
     const { set } = request.query;
@@ -76,4 +77,12 @@ export function mountPreviews(
       __OVERLAY_BOOT: { ...data, actions: webOiActions(data.actions, config.MEMBER_SITE_URL) },
     };
   }
+}
+
+/** In the editor the overlays speak its language. On stream the member site sends them, and sees to that itself. */
+function words(lang: string): string {
+  if (!/^[a-z]{2}$/.test(lang) || lang === 'ja') return '';
+  const files = ['i18n', ...new Set(['en', lang])].map((name) => (name === 'i18n' ? name : `i18n/${name}-screen`));
+  const scripts = files.map((file) => `<script src="/${file}.js"></script>`);
+  return `<script>window.__QVR_I18N_SYNC = true; window.__QVR_FORCE_LANG = "${lang}";</script>${scripts.join('')}`;
 }
