@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { buildEffectPayload, rowToEffect } from '../../../../rules/matching/effects.ts';
 import type { TriggerSettings } from '../../../../rules/records.ts';
 import { openTrigger } from '../../rules/triggers/index.ts';
 import { blank, type EffectItem, newItem, type StoredItem } from './records/effect.ts';
@@ -7,7 +8,7 @@ import { triggerIn, trigText, withTrigger } from './records/trigger.ts';
 import { kindOfFile } from './records/uploads.ts';
 import { itemName, whatParts } from './records/words.ts';
 import { fittedFrame } from './stage/fit.ts';
-import { framesOf } from './stage/frames.ts';
+import { framesOf, placeOnScreen } from './stage/frames.ts';
 
 vi.stubGlobal('window', {});
 // It wants a whole page around it.
@@ -44,6 +45,8 @@ test('a gift is known by its own id, and gives an effect its name until the stre
   const effect = { ...blank(), ...withTrigger(blank(), rose) };
   expect(effect.name).toBe('Rose');
   expect(withTrigger(effect, lion).name).toBe('Lion');
+  // As the site stores one whose name was emptied.
+  expect(withTrigger({ ...effect, name: '演出' }, lion).name).toBe('Lion');
   expect(withTrigger({ ...effect, name: 'お礼' }, lion)).not.toHaveProperty('name');
   expect(withTrigger(effect, { type: 'follow', data: {} })).not.toHaveProperty('name');
 });
@@ -93,6 +96,12 @@ test('only frames that are on stream are shown, and those of the open effect whe
   ];
   expect(frames(2)).toEqual([first, ['2. 動画', undefined], last]);
   expect(frames(null)).toEqual([first, last, ['2. 動画', undefined]]);
+});
+
+test('a frame behind a captcha moves its own picture on my screen', () => {
+  const items = [newItem('captcha'), newItem('image'), newItem('video')];
+  const played = buildEffectPayload(rowToEffect({ data: JSON.stringify({ items }) }), 1, { who: {} }, 0).items;
+  expect(items.slice(1).map(({ key }) => played[placeOnScreen(items, key)]?.kind)).toEqual(['image', 'video']);
 });
 
 test('an effect says what it shows by what is really in it', () => {

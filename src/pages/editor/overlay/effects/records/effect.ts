@@ -50,6 +50,8 @@ export type MediumKind = 'video' | 'image' | 'sound';
 
 export const FULL: Frame = { x: 0, y: 0, w: 100, h: 100 };
 const NEW_NAME = '新しい演出';
+/** The member site's name for one without. */
+const NO_NAME = normalizeEffect({}).name;
 
 export function blank(): EditedEffect {
   return {
@@ -63,7 +65,7 @@ export function blank(): EditedEffect {
 
 /** Nobody has given it a name yet. It may be from before the streamer changed the language. */
 export function isUnnamed({ name }: Pick<EditedEffect, 'name'>): boolean {
-  return ['', NEW_NAME, pageText(NEW_NAME)].includes(name);
+  return ['', NO_NAME, NEW_NAME, pageText(NEW_NAME)].includes(name);
 }
 
 const NEW_ITEMS = {

@@ -1,3 +1,4 @@
+import { normalizeEffect } from '../../../../../rules/matching/effects.ts';
 import type { TriggerType } from '../../../../../rules/matching/trigger-match.ts';
 import type { Trigger, TriggerSettings } from '../../../../../rules/records.ts';
 import { textOf, withCommas } from '../../../../../rules/text.ts';
@@ -87,6 +88,13 @@ export function triggerIn(draft: TriggerDraft): Trigger | null {
       ...(giftIds !== undefined && { giftIds }),
     },
   };
+}
+
+/** The site keeps what a trigger says in an order of its own. */
+export function isSameTrigger(one: Trigger, other: Trigger): boolean {
+  // A kind that it no longer knows would be cleaned into a gift.
+  const formOf = (trigger: Trigger) => JSON.stringify([trigger.type, normalizeEffect({ trigger }).trigger.data]);
+  return one === other || formOf(one) === formOf(other);
 }
 
 /** An effect is called after its gift until the streamer gives it a name. */

@@ -1,6 +1,6 @@
 import type { ExtraFrame } from '../../../../overlays/my-screen/index.ts';
 import { pageText } from '../../../ui/index.ts';
-import { type EditedEffect, FULL, type StoredEffect, type StoredItem } from '../records/effect.ts';
+import { type EditedEffect, type EffectItem, FULL, type StoredEffect, type StoredItem } from '../records/effect.ts';
 import { mediumOf } from '../records/words.ts';
 import { hasFrame } from './fit.ts';
 
@@ -33,6 +33,11 @@ export function framesOf({ effects, opened, colourOf }: Shown): ExtraFrame[] {
   });
   // One that isn't on the list yet will be the last.
   return effects.some(({ id }) => id === opened?.id) ? frames : [...frames, ...own];
+}
+
+/** Which one of those that my screen plays: captchas are posed elsewhere. -1 for a frame of another effect. */
+export function placeOnScreen(items: readonly EffectItem[], key: ExtraFrame['id']): number {
+  return items.filter(({ kind }) => kind !== 'captcha').findIndex((item) => item.key === key);
 }
 
 function frameOf(item: StoredItem) {

@@ -13,7 +13,7 @@ import { removeItem } from '../records/items.ts';
 import { changeItems, edited, opened, selectedItem, switchTo } from '../records/opened.ts';
 import { watchBackdrop } from './backdrop.ts';
 import { hasFrame, resetFrame, tidyFrame } from './fit.ts';
-import { framesOf } from './frames.ts';
+import { framesOf, placeOnScreen } from './frames.ts';
 import { myLayout, myLayoutState } from './my-layout.ts';
 
 const STORED = 'fxHideParts';
@@ -96,7 +96,7 @@ function Screen() {
 
     function follow({ id: key, x, y, w, h, back }: Omit<ChangedFrame, 'locked'>) {
       const id = opened.peek()?.id.peek();
-      const i = edited.peek()?.items.findIndex((item) => item.key === key) ?? -1;
+      const i = placeOnScreen(edited.peek()?.items ?? [], key);
       if (id && i !== -1) backdrop?.move({ id, i, r: { x, y, w, h }, back });
     }
     function takeFrames(changed: readonly ChangedFrame[]) {

@@ -7,7 +7,7 @@ import { tryOpened } from '../records/actions.ts';
 import type { EditedEffect } from '../records/effect.ts';
 import type { OpenedEffect } from '../records/effect-record.ts';
 import { changeEffect, edited, isWindowOpen, opened } from '../records/opened.ts';
-import { hasCause, triggerIn, withTrigger } from '../records/trigger.ts';
+import { hasCause, isSameTrigger, triggerIn, withTrigger } from '../records/trigger.ts';
 import { TriggerText } from '../trigger-text.tsx';
 import { ItemList } from './item-list.tsx';
 import { OptionFields } from './option-fields.tsx';
@@ -77,13 +77,13 @@ function EffectTrigger({ effect }: { effect: EditedEffect }) {
   const { trigger } = effect;
   const [isOpen, setOpen] = useState(!hasCause(trigger));
   const [form, setForm] = useState({ draft: openTrigger(trigger), trigger });
-  const draft = form.trigger === trigger ? form.draft : openTrigger(trigger);
+  const draft = isSameTrigger(form.trigger, trigger) ? form.draft : openTrigger(trigger);
   const change = (fields: Partial<TriggerDraft>) => {
     const changed = { ...draft, ...fields };
     // Without its exact amount it would answer every gift: until there is one, the effect keeps its trigger.
     const next = triggerIn(changed) ?? trigger;
     setForm({ draft: changed, trigger: next });
-    if (next !== trigger) changeEffect(withTrigger(effect, next));
+    if (!isSameTrigger(next, trigger)) changeEffect(withTrigger(effect, next));
     if (fields.picked) setOpen(false);
   };
   return (
