@@ -2,6 +2,7 @@ import { effect, type ReadonlySignal, signal } from '@preact/signals';
 import { place } from '../../../frame/place.ts';
 import { shownView, topTab } from '../../../frame/tabs.ts';
 import { remember, remembered } from '../../../saving/browser-storage.ts';
+import { openedPane } from '../find/filters.ts';
 
 /**
  * Two switches for all previews of the page, also for those that load later: whether they make sounds, and whether they
@@ -42,6 +43,7 @@ export function followFrames(): void {
   document.addEventListener('load', tellNew, true);
   effect(() => {
     shownView.value;
+    openedPane.value;
     // By then the tab is drawn.
     setTimeout(tellAll);
   });
@@ -55,7 +57,7 @@ function tellAll() {
 export const previewsSound = () => sound.peek() && topTab.peek()?.name !== 'home' && !place.onPhone;
 export const previewsPlay = () => auto.peek() && !isHeld;
 
-/** Behind another tab a preview rests. A new one has asked, or takes both switches to be on. */
+/** Behind another tab or pane a preview rests. A new one has asked, or takes both switches to be on. */
 function tell(frame: HTMLIFrameElement, isNew = false) {
   const isSeen = frame.checkVisibility();
   const news = [
