@@ -1,4 +1,4 @@
-import { effect } from '@preact/signals';
+import { computed, effect } from '@preact/signals';
 import { NEW_OVERLAYS } from '../../../../rules/overlay/catalogue/kinds.ts';
 import { boot } from '../../boot.ts';
 import { topTab } from '../../frame/tabs.ts';
@@ -6,7 +6,7 @@ import { registerUndo } from '../../frame/undo-keys.ts';
 import { loadRankings, rankings } from '../looks/index.ts';
 import { registerCardButton, registerPane } from '../overlay-cards/index.ts';
 import { isMyScreenShown, PANE } from './in-view.ts';
-import { editedSlot, followLayouts, layoutRecord, readSlots } from './layouts.ts';
+import { editedSlot, followLayouts, layoutRecord, readSlots, slots } from './layouts.ts';
 import { MyScreen } from './my-screen.tsx';
 import { followPartPages } from './part-pages.ts';
 import { PlaceButton } from './place-button.tsx';
@@ -34,7 +34,10 @@ export function startMyScreen(): void {
     void readSlots();
     if (!rankings.value.peek()) void loadRankings();
   });
+  // The answer may come when the streamer has gone on to the cards.
+  const streamedSlot = computed(() => slots.value?.activeSlot);
   effect(() => {
+    streamedSlot.value;
     if (topTab.value?.name === 'overlay' && !isMyScreenShown.value) void readPlaced();
   });
 }
