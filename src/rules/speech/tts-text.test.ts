@@ -16,6 +16,7 @@ test.each<[kind: TtsKind, event: TtsEvent, settings: TtsSettings, heard: string]
   ['gift', { ...rose, nickname: '' }, bare, 'yukiさん、バラありがとう！'],
   ['gift', { ...rose, nickname: '👩🏽‍💻🇯🇵' }, bare, 'バラありがとう！'],
   ['gift', { ...rose, count: 3 }, { ...bare, lang: 'ko' }, 'ゆうき, thank you for 3 バラ!'],
+  ['gift', { ...rose, giftName: 'スーパーチャット' }, { ...bare, lang: 'en' }, 'ゆうき, thank you for the Super Chat!'],
   ['follow', yuki, { lang: 'all' }, 'ゆうき🌸さん、フォローありがとう！'],
   ['join', yuki, bare, 'ゆうきさん、いらっしゃい！'],
   ['join', { nickname: '🌸' }, bare, ''],

@@ -39,9 +39,15 @@ const JAPANESE: Language = {
   },
 };
 
+/** Rules know them by their Japanese names. */
+const PAID_MESSAGES: Readonly<Record<string, string>> = {
+  スーパーチャット: 'Super Chat',
+  スーパーステッカー: 'Super Sticker',
+};
+
 const ENGLISH: Language = {
   gift: (name, gift, count) =>
-    `${name ? `${name}, thank` : 'Thank'} you for ${count > 1 ? count : 'the'} ${gift || 'gift'}!`,
+    `${name ? `${name}, thank` : 'Thank'} you for ${count > 1 ? count : 'the'} ${PAID_MESSAGES[gift] ?? (gift || 'gift')}!`,
   follow: (name) => `${name ? `${name}, thank` : 'Thank'} you for the follow!`,
   join: (name) => `Welcome, ${name}!`,
   comment: (name, comment) => (name ? `${name}: ${comment}` : comment),

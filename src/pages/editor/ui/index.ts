@@ -35,4 +35,4 @@ export { TriggerIcon } from './trigger-icon.tsx';
 export { useHeightAs } from './use-height-as.ts';
 export { usePress } from './use-press.ts';
 export { useRowFocus } from './use-row-focus.ts';
-export { JA_VIEWER, keyedText, languages, pageAddress, pageTag, pageText, setLanguage, TX } from './words.ts';
+export { JA_VIEWER, keyedText, languages, pageAddress, pageTag, pageText, quoted, setLanguage, TX } from './words.ts';

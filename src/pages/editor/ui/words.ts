@@ -63,3 +63,8 @@ export function languages(): { page: string; names: Readonly<Record<string, stri
 export function setLanguage(lang: string): void {
   translations()?.set(lang);
 }
+
+/** Somebody's own words, with the marks of the page's language around them. */
+export function quoted(words: string): string {
+  return keyedText('（探した言葉の）「{x}」', `「${words}」`, { x: words });
+}

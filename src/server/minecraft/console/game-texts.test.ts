@@ -87,7 +87,8 @@ test('the fixed texts follow the chosen language, then English, then stay Japane
       if (g.QVR_I18N) g.QVR_I18N.add('xx', d);
       if (typeof module !== 'undefined' && module.exports) module.exports = d;
     })(typeof globalThis !== 'undefined' ? globalThis : this);`;
-  writeFileSync(join(folder, 'en-screen.js'), script({ フォローしました: 'followed', ルーレット確定: 'Winner' }));
+  const english = { フォローしました: 'followed', ルーレット確定: 'Winner', '（1件の）スーパーチャット': 'Super Chat' };
+  writeFileSync(join(folder, 'en-screen.js'), script(english));
   writeFileSync(join(folder, 'de-screen.js'), script({ フォローしました: 'folgt jetzt', ルーレット確定: '' }));
   expect(texts.mcTr('フォローしました')).toBe('フォローしました');
   config.AUTH_UI_LANG = 'de';
@@ -95,6 +96,14 @@ test('the fixed texts follow the chosen language, then English, then stay Japane
     'folgt jetzt',
     'Winner',
     '視聴に来ました',
+  ]);
+  for (const lang of ['de', 'ja']) {
+    config.AUTH_UI_LANG = lang;
+    texts.showGiftChat('me', 'Mika', 'スーパーチャット', 1, 750);
+  }
+  expect(sent.map((command) => /"(Super Chat|スーパーチャット)×1"/.exec(command)?.[1])).toEqual([
+    'Super Chat',
+    'スーパーチャット',
   ]);
   rmSync(config.PROGRAM_DIR, { recursive: true });
 });

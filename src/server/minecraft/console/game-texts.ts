@@ -62,6 +62,12 @@ const MCCHAT_DEFAULTS = {
 };
 type ChatSwitch = keyof typeof MCCHAT_DEFAULTS;
 
+/** Elsewhere the page names the kind: "Super Chats". */
+const PAID_MESSAGES: Readonly<Record<string, string>> = {
+  スーパーチャット: '（1件の）スーパーチャット',
+  スーパーステッカー: '（1件の）スーパーステッカー',
+};
+
 const ROCKET =
   '{LifeTime:25,FireworksItem:{id:"minecraft:firework_rocket",count:1,components:{"minecraft:fireworks":{flight_duration:1,explosions:[{shape:"small_ball",colors:[I;14188952,4312372,14602026,6719955]}]}}}}';
 
@@ -69,6 +75,13 @@ export function createGameTexts(
   services: Pick<Services, 'config' | 'connections' | 'db' | 'log' | 'player' | 'rcon'>,
 ): GameTexts {
   const mcTr = (text: string) => translated(services.config, text);
+
+  /** Rules know a paid message by its Japanese name. */
+  function shownGift(giftName: string): string {
+    const one = PAID_MESSAGES[giftName];
+    const shown = one && mcTr(one);
+    return !shown || shown === one ? giftName : shown;
+  }
 
   function send(commands: string[], username: string) {
     void services.rcon.sendViaRcon(commands, 1, 0, username, { silent: true });
@@ -127,7 +140,7 @@ export function createGameTexts(
     showGiftChat(username, senderName, giftName, count, coins, platform) {
       sendMcChat('gift', username, platform, () =>
         mcChatNameBody(senderName, [
-          mcTextPart(`${giftName}×${count || 1}`, 'red'),
+          mcTextPart(`${shownGift(giftName)}×${count || 1}`, 'red'),
           { text: ` (◆${coins || 0})`, color: 'gray' },
         ]),
       );

@@ -126,7 +126,7 @@ function SoundButton({ sound, onPress }: { sound: WebSound | null; onPress(): un
       <Icon name="speaker" />
       {sound ? (
         <>
-          <span data-no-i18n>{sound.name || '(音源)'}</span>
+          <span data-no-i18n={Boolean(sound.name)}>{sound.name || '(音源)'}</span>
           <span dir="ltr">{`${sound.volume}%`}</span>
         </>
       ) : (

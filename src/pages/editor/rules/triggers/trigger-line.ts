@@ -3,7 +3,7 @@ import { fillPhrase } from '../../../../rules/phrases.ts';
 import type { TriggerSettings } from '../../../../rules/records.ts';
 import { textOf, withCommas } from '../../../../rules/text.ts';
 import { isKeyOf, numberOr } from '../../../../rules/values.ts';
-import { pageText } from '../../ui/index.ts';
+import { pageText, quoted } from '../../ui/index.ts';
 import { COIN_LABELS, coinSourceOf } from './coin-sources.ts';
 import { boundsOf } from './coin-tile.ts';
 
@@ -30,7 +30,7 @@ const LINES: Readonly<Record<TriggerType, (data: TriggerSettings) => TriggerLine
     text: withCount(`{n}フォロー${isKeyOf(FOLLOWS, followRepeat) ? FOLLOWS[followRepeat] : ''}`, count),
   }),
   chat: ({ mode, keyword }) =>
-    mode === 'keyword' ? { text: `「${textOf(keyword ?? '')}」`, isName: true } : { text: 'すべて' },
+    mode === 'keyword' ? { text: quoted(textOf(keyword ?? '')), isName: true } : { text: 'すべて' },
   custom: () => ({ text: '常時' }),
 };
 

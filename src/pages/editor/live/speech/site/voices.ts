@@ -1,23 +1,7 @@
 import type { TtsSettings } from '../../../../../rules/speech/tts-records.ts';
+import { languageName } from '../language-select.tsx';
 import type { BrowserVoice } from './site-scripts.ts';
 
-const LANGUAGES: Readonly<Record<string, string>> = {
-  ja: '日本語',
-  en: '英語',
-  es: 'スペイン語',
-  pt: 'ポルトガル語',
-  fr: 'フランス語',
-  de: 'ドイツ語',
-  it: 'イタリア語',
-  ko: '韓国語',
-  zh: '中国語',
-  id: 'インドネシア語',
-  th: 'タイ語',
-  vi: 'ベトナム語',
-  ru: 'ロシア語',
-  ar: 'アラビア語',
-  tr: 'トルコ語',
-};
 /** These two come first. */
 const FIRST = ['en', 'ja'];
 
@@ -31,7 +15,7 @@ export function languageChoices(voices: readonly BrowserVoice[], { lang = 'ja' }
   const codes = new Set(['ja', ...voices.map(languageOf), ...(lang && lang !== 'all' ? [lang] : [])]);
   return [...codes]
     .sort((a, b) => FIRST.indexOf(b) - FIRST.indexOf(a) || (a < b ? -1 : 1))
-    .map((code) => ({ value: code, label: LANGUAGES[code] ?? code }));
+    .map((code) => ({ value: code, label: languageName(code) }));
 }
 
 interface VoiceChoice {

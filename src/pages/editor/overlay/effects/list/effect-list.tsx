@@ -3,7 +3,7 @@ import { textOf } from '../../../../../rules/text.ts';
 import { TriggerPicture } from '../../../rules/gifts/index.ts';
 import { Button, DragList, Icon, IconButton, Joined, Picture, Switch } from '../../../ui/index.ts';
 import { copyEffect, deleteEffect, orderEffects, switchEffect, testEffect, tryOpened } from '../records/actions.ts';
-import type { EffectBody, StoredEffect } from '../records/effect.ts';
+import { type EffectBody, isUnnamed, type StoredEffect } from '../records/effect.ts';
 import { edited, isWindowOpen, leaveEffect, opened, switchTo } from '../records/opened.ts';
 import { TRIGGER_ICONS, triggerKeyOf } from '../records/trigger.ts';
 import { whatParts } from '../records/words.ts';
@@ -108,7 +108,7 @@ function Row({ effect, id, isOpen, order, onOpen, children }: RowProps) {
         <div class="effect-text">
           {id !== null && <TriggerText trigger={trigger} />}
           <h3>
-            <button type="button" id={nameIdOf(id ?? 'new')} title={name} data-no-i18n>
+            <button type="button" id={nameIdOf(id ?? 'new')} title={name} data-no-i18n={!isUnnamed({ name })}>
               {name || '演出'}
             </button>
           </h3>

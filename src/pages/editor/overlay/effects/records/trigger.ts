@@ -4,7 +4,7 @@ import type { Trigger, TriggerSettings } from '../../../../../rules/records.ts';
 import { textOf, withCommas } from '../../../../../rules/text.ts';
 import { isKeyOf, numberOr } from '../../../../../rules/values.ts';
 import { coinSourceOf, readTrigger, type TriggerDraft } from '../../../rules/triggers/index.ts';
-import type { IconName } from '../../../ui/index.ts';
+import { type IconName, quoted } from '../../../ui/index.ts';
 import { type EditedEffect, isUnnamed } from './effect.ts';
 
 const COIN_SOURCES = { tiktok: 'TikTokコイン', bits: 'ビッツ（Twitch）', superchat: 'スーパーチャット（円）' };
@@ -55,7 +55,7 @@ const TEXTS: Readonly<Record<TriggerKey, (data: TriggerSettings) => { text: stri
     return { text: `フォロー${people > 1 ? ` ${people}人ごと` : ''}${repeat}` };
   },
   chat: ({ mode, keyword }) =>
-    mode === 'all' ? { text: 'すべてのコメント' } : { text: `「${textOf(keyword ?? '')}」`, isName: true },
+    mode === 'all' ? { text: 'すべてのコメント' } : { text: quoted(textOf(keyword ?? '')), isName: true },
   custom: () => ({ text: '' }),
 };
 

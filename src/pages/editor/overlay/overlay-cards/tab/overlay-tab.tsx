@@ -1,7 +1,7 @@
 import { useRef } from 'preact/hooks';
 import { OV_TG } from '../../../../../rules/overlay/catalogue/kinds.ts';
 import { OV_SHELVES, type StaticCard } from '../../../../../rules/overlay/catalogue/shelves.ts';
-import { Button, Empty, Guarded, keyedText, Reading, TriggerIcon } from '../../../ui/index.ts';
+import { Button, Empty, Guarded, quoted, Reading, TriggerIcon } from '../../../ui/index.ts';
 import { KindCard } from '../card/kind-card.tsx';
 import { favourites } from '../find/account.ts';
 import { filters, finder, openedPane, searchAllShelves } from '../find/filters.ts';
@@ -90,7 +90,7 @@ function ScopeBand() {
           </span>
         )}
         {trigger && words && '・'}
-        {words && <span data-no-i18n>{keyedText('（探した言葉の）「{x}」', `「${words}」`, { x: words })}</span>}
+        {words && <span data-no-i18n>{quoted(words)}</span>}
       </strong>
       <span>{`${cards.length}枚`}</span>
       {isAcross ? (
