@@ -39,7 +39,7 @@ try {
   // also write the reason into the session log.
   if (!process.emit('uncaughtException', error, 'uncaughtException')) {
     const reason = reasonFor(error);
-    if (reason) await (await import('./lib/last-word.ts')).endWithReason(reason);
+    if (reason) await (await import('./lib/end-with-reason.ts')).endWithReason(reason);
     // A fault of ours is shown whole.
     console.error(USER_DATA ? error.stack : error.message);
   }

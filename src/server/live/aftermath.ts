@@ -1,4 +1,4 @@
-import { COMMANDS_SENT_MS } from '../lib/sleep.ts';
+import { COMMANDS_SENT_MS } from '../lib/moments.ts';
 
 /**
  * For what follows an event and nobody waits for: it begins once the event's commands have reached the game. A platform

@@ -2,11 +2,11 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync }
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { endWithReason } from '../lib/last-word.ts';
+import { endWithReason } from '../lib/end-with-reason.ts';
 import type { Services } from '../services.ts';
 import { endUnheard, logCodeAge, logLastCrash } from './start-notes.ts';
 
-vi.mock('../lib/last-word.ts', () => ({ endWithReason: vi.fn() }));
+vi.mock('../lib/end-with-reason.ts', () => ({ endWithReason: vi.fn() }));
 
 const log = vi.fn();
 let folder: string;

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { endWithReason } from '../lib/end-with-reason.ts';
 import { guard } from '../lib/guard.ts';
-import { endWithReason } from '../lib/last-word.ts';
 import type { Services } from '../services.ts';
 
 /** The shell leaves this file when the server ended without being told to. It is reported once. */

@@ -1,4 +1,5 @@
-import { COMMANDS_SENT_MS, sleep } from '../../lib/sleep.ts';
+import { COMMANDS_SENT_MS } from '../../lib/moments.ts';
+import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { createSeenIds } from '../seen-ids.ts';

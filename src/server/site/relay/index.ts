@@ -4,7 +4,7 @@ import { errorText } from '../../../common/error-text.ts';
 import { cutText } from '../../../rules/text.ts';
 import { asRecord } from '../../../rules/values.ts';
 import { guard } from '../../lib/guard.ts';
-import { COMMANDS_SENT_MS } from '../../lib/sleep.ts';
+import { COMMANDS_SENT_MS } from '../../lib/moments.ts';
 import type { Services } from '../../services.ts';
 import { answerSite } from './commands.ts';
 import { createOverlayUpdates } from './overlay-updates.ts';

@@ -1,6 +1,6 @@
 import type { Socket } from 'socket.io-client';
 import { errorText } from '../../../common/error-text.ts';
-import { COMMANDS_SENT_MS } from '../../lib/sleep.ts';
+import { COMMANDS_SENT_MS } from '../../lib/moments.ts';
 import type { Services } from '../../services.ts';
 import { createLocalPictures } from './local-pictures.ts';
 

@@ -11,5 +11,11 @@ export function itemName({ id }: Pick<FrameItem, 'id'>, { name, buttons, isGame 
   return buttons.find((one) => one.id === button)?.label ?? button;
 }
 
+/** In the list of what stands in front of what. */
+export function rowName(item: Pick<FrameItem, 'id'>, shape: FrameShape): string {
+  const name = itemName(item, shape);
+  return name === '↑' ? 'ジャンプ' : name;
+}
+
 /** Of an overlay that waits for nothing. Elsewhere the same word stands for another rule. */
 export const alwaysShown = () => keyedText('（いつも出す）ずっと', 'ずっと');

@@ -1,13 +1,14 @@
 import { useSignal, useSignalEffect } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
+import { useEffect } from 'preact/hooks';
 import { holdPreviews } from '../../overlay/overlay-cards/previews/index.ts';
 import { Button, DragList, Icon, type IconName, JapaneseName } from '../../ui/index.ts';
 import { AddSheet } from './add-sheet.tsx';
+import { EditBar } from './edit-bar.tsx';
 import type { FrameEditing } from './editing.ts';
-import { alwaysShown, itemName } from './item-name.ts';
-import { type Box, type FrameItem, fixedPlace, isButton, isOverlay, isSameBox } from './layout.ts';
-import { eventName, pileOf, reordered, scaled } from './pile.ts';
+import { alwaysShown, rowName } from './item-name.ts';
+import { type FrameItem, isButton, isOverlay } from './layout.ts';
+import { eventName, pileOf, reordered } from './pile.ts';
 import { shelfEntry } from './shelf/index.ts';
 
 /** What stands in front of what, the front first. A row that is pressed brings what changes its item to the lower edge. */
@@ -29,7 +30,7 @@ export function StackingList({ editing }: { editing: FrameEditing }) {
     <Row
       key={item.id}
       item={item}
-      name={rowName(item, editing)}
+      name={rowName(item, editing.shape)}
       order={order}
       isSelected={item.id === selected}
       onOpen={() => {
@@ -95,11 +96,6 @@ export function StackingList({ editing }: { editing: FrameEditing }) {
 }
 
 /** On the stage the button is an arrow. */
-function rowName(item: FrameItem, { shape }: FrameEditing): string {
-  const name = itemName(item, shape);
-  return name === '↑' ? 'ジャンプ' : name;
-}
-
 function turned({ hide, ...item }: FrameItem): FrameItem {
   return hide ? item : { ...item, hide: true };
 }
@@ -143,68 +139,5 @@ function Row({ item, name, order, isSelected, onOpen, onHide }: RowProps) {
         </button>
       )}
     </div>
-  );
-}
-
-interface EditBarProps {
-  editing: FrameEditing;
-  item: FrameItem;
-  onDone(): void;
-}
-
-const MIN = 40;
-const MAX = 220;
-
-function heldBox({ held }: FrameEditing, { id }: FrameItem): Box | null {
-  const now = held.peek();
-  return now?.id === id ? now.box : null;
-}
-
-function EditBar({ editing, item, onDone }: EditBarProps) {
-  /** What the slider has made of what. When the item was changed elsewhere, it begins anew. */
-  const [sizing, setSizing] = useState<{ from: Box; to: Box; percent: number } | null>(null);
-  const now = heldBox(editing, item) ?? item.box;
-  const { from, percent } = sizing && isSameBox(sizing.to, now) ? sizing : { from: now, percent: 100 };
-  // The row can close below the finger.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is another bar for another item.
-  useLayoutEffect(() => () => void (heldBox(editing, item) && editing.savePreview()), []);
-
-  return (
-    <section class="pile-edit">
-      <strong>
-        <JapaneseName text={rowName(item, editing)} />
-      </strong>
-      {isOverlay(item) && (
-        <Button
-          kind="danger"
-          icon="close"
-          onPress={() => {
-            onDone();
-            editing.change(editing.items.peek().filter(({ id }) => id !== item.id));
-          }}
-        >
-          削除
-        </Button>
-      )}
-      <Button onPress={onDone}>完了</Button>
-      <label>
-        大きさ
-        <input
-          class="slider"
-          type="range"
-          min={MIN}
-          max={MAX}
-          value={percent}
-          disabled={item.id === 'game' && fixedPlace(editing.values.value, editing.shape) !== null}
-          style={{ '--part': (percent - MIN) / (MAX - MIN) }}
-          onInput={({ currentTarget }) => {
-            const wanted = currentTarget.valueAsNumber;
-            editing.preview(item.id, scaled(from, wanted / 100));
-            setSizing({ from, to: heldBox(editing, item) ?? from, percent: wanted });
-          }}
-          onChange={editing.savePreview}
-        />
-      </label>
-    </section>
   );
 }

@@ -3,7 +3,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { IconName } from '../../ui/index.ts';
 import { readRecordings, recordings } from './clips/recordings.ts';
 import { from, period, to } from './conditions.ts';
-import { more } from './lists/more.ts';
+import { more } from './lists/period.ts';
 import { readRanking } from './ranking/ranking.ts';
 import { review } from './review/review.ts';
 

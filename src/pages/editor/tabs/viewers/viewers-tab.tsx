@@ -6,7 +6,7 @@ import { num } from './formats.ts';
 import { chooseInnerTab, INNER_TABS, type InnerTab, innerTab, stayHere } from './inner-tabs.ts';
 import { BattlesView } from './lists/battles-view.tsx';
 import { GiftsView } from './lists/gifts-view.tsx';
-import { more } from './lists/more.ts';
+import { more } from './lists/period.ts';
 import { StreamsView } from './lists/streams-view.tsx';
 import { isNarrow } from './narrow.ts';
 import { PeriodBar } from './period-bar.tsx';

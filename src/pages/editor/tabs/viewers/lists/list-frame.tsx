@@ -4,7 +4,7 @@ import { Button, Failed, pageText, Reading } from '../../../ui/index.ts';
 import { isNarrow } from '../narrow.ts';
 import { Stat } from '../parts.tsx';
 import { saveCsv } from './csv.ts';
-import { more } from './more.ts';
+import { more } from './period.ts';
 import { NOTES, type Total } from './totals.ts';
 
 interface ListFrameProps {

@@ -5,7 +5,7 @@ import { seeDay } from '../inner-tabs.ts';
 import { Avatar, ChangeTag, Gifts, Rank } from '../parts.tsx';
 import { nameOf } from '../person.ts';
 import { ResultTag, RivalName, Score } from '../review/battle-card.tsx';
-import { more } from './more.ts';
+import { more } from './period.ts';
 
 /** One day's broadcast, compared with the one before it. */
 export function StreamDetail({ stream, before }: { stream: StreamDay; before: StreamDay | undefined }) {

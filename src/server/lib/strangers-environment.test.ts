@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { setUpSigning } from '../platforms/tiktok/signing.ts';
 import type { Services } from '../services.ts';
-import { environmentForStrangers } from './strangers.ts';
+import { environmentForStrangers } from './strangers-environment.ts';
 
 test('a game or the speech engine learns nothing that speaks in the name of the streamer', () => {
   vi.spyOn(console, 'log').mockReturnValue();
