@@ -2,7 +2,7 @@ import { registerTab, topTab } from '../../frame/tabs.ts';
 import { registerUndo } from '../../frame/undo-keys.ts';
 import { registerBesideBar } from '../looks/index.ts';
 import { lastChange } from './card/last-change.ts';
-import { favLoad } from './find/account.ts';
+import { favLoad } from './find/favourites.ts';
 import { restoreFilters } from './find/filters.ts';
 import { registerPane } from './find/panes.ts';
 import { PickupShelf, pickupCount } from './pickup/pickup-shelf.tsx';

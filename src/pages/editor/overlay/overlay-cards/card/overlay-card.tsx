@@ -5,7 +5,7 @@ import { ovById, ovShelfOf } from '../../../../../rules/overlay/catalogue/shelve
 import { ovPlats, ovPlatWhy, ovTriggers } from '../../../../../rules/overlay/catalogue/sites.ts';
 import { SiteRow } from '../../../account/index.ts';
 import { Badge, Icon, TriggerIcon } from '../../../ui/index.ts';
-import { favourites, toggleOvFav } from '../find/account.ts';
+import { favourites, toggleOvFav } from '../find/favourites.ts';
 import { finder, sought } from '../find/filters.ts';
 
 interface OverlayCardProps {

@@ -9,7 +9,7 @@ import { setTopTab } from '../../../frame/tabs.ts';
 import { remember, remembered, rememberedList } from '../../../saving/browser-storage.ts';
 import { ovAvail } from '../offered/index.ts';
 import { endPreviewTest } from '../previews/test-mode.ts';
-import { favourites, favouritesRead } from './account.ts';
+import { favourites, favouritesRead } from './favourites.ts';
 import { createFinder, type Filters, pickOf } from './finder.ts';
 import { panes } from './panes.ts';
 

@@ -3,7 +3,7 @@ import { OV_TG } from '../../../../../rules/overlay/catalogue/kinds.ts';
 import { OV_SHELVES, type StaticCard } from '../../../../../rules/overlay/catalogue/shelves.ts';
 import { Button, Empty, Guarded, quoted, Reading, TriggerIcon } from '../../../ui/index.ts';
 import { KindCard } from '../card/kind-card.tsx';
-import { favourites } from '../find/account.ts';
+import { favourites } from '../find/favourites.ts';
 import { filters, finder, openedPane, searchAllShelves } from '../find/filters.ts';
 import { findNote, panes } from '../find/panes.ts';
 import { RankingCard, RankingsState } from '../rankings/ranking-card.tsx';
