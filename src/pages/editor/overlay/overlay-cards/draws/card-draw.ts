@@ -1,5 +1,5 @@
 import type { OverlayCard } from '../card/card.ts';
-import { type Draw, drawIn, type TemplateChange, type Templates, withTemplate } from './templates.ts';
+import { asTyped, type Draw, drawIn, type TemplateChange, type Templates, withTemplate } from './templates.ts';
 
 /** What the card's overlay draws from. Null while that isn't known. */
 export function drawOf({ definition, values }: OverlayCard): Draw | null {
@@ -10,7 +10,7 @@ export function drawOf({ definition, values }: OverlayCard): Draw | null {
 function changeDraw(card: OverlayCard, change: (draw: Draw) => Templates | null): void {
   const draw = drawOf(card);
   const changed = draw && change(draw);
-  if (changed) card.change(draw.field.k, changed);
+  if (changed) card.change(draw.field.k, asTyped(changed));
 }
 
 export function changeTemplate(

@@ -2,7 +2,7 @@ import type { CardField, CardValues } from '../../../../../rules/overlay/card-de
 import { asList, numberOr } from '../../../../../rules/values.ts';
 import { type FieldProps, labelOf } from '../fields/field-view.ts';
 import { colourAt } from './chances.ts';
-import { type DrawItem, itemsIn, normalOf } from './templates.ts';
+import { asTyped, type DrawItem, itemsIn, normalOf } from './templates.ts';
 import { type ListWords, WeightedList } from './weighted-list.tsx';
 
 /** One list to draw from: fortunes, unless the overlay has words of its own for it. */
@@ -12,7 +12,7 @@ export function OmikujiSetting({ card, field }: FieldProps) {
       <WeightedList
         items={entriesOf(field, card.values.value)}
         words={wordsOf(field)}
-        onChange={(items) => card.change(field.k, items)}
+        onChange={(items) => card.change(field.k, asTyped(items))}
       />
     </fieldset>
   );

@@ -151,10 +151,20 @@ function readGacha(field: CardField, values: CardValues): Fields {
   return found ?? { ...began, trig: began.trigDef };
 }
 
+const typed = new WeakSet<object>();
+
+/** For lists that are changed on this page: they are shown as they are. An entry may have no name while it gets another. */
+export function asTyped<Lists extends object>(lists: Lists): Lists {
+  typed.add(lists);
+  return lists;
+}
+
 /** As the overlay itself reads what is stored. It knows all earlier versions; undefined when it fails. */
 export function normalOf({ k, norm }: CardField, values: CardValues): unknown {
+  const value = values[k];
+  if (typed.has(value as object)) return value;
   try {
-    return norm?.(values[k], values);
+    return norm?.(value, values);
   } catch {
     return undefined;
   }
