@@ -181,13 +181,16 @@ test('a star brings its card to the front, here and on the site', async () => {
   const { shelf, card } = await openTab();
   await shelf('企画').click();
   const star = () => card('福袋').getByRole('button', { name: 'お気に入り' });
+  await star().waitFor();
+  // Another window has given one, too.
+  site.data.saveAccount('editor_prefs', { favorites: ['b-top', 'jar'] });
   await star().click();
   await expect.poll(() => star().getAttribute('aria-pressed')).toBe('true');
   const top = async (name: string) => (await card(name).boundingBox())?.y ?? 0;
   expect(await top('福袋')).toBeLessThan(await top('ルーレット'));
   await expect
     .poll(() => site.data.account('editor_prefs'))
-    .toEqual({ favorites: ['kit-top-gift', 'kit-contrib-board', 'kit-fukubukuro'] });
+    .toEqual({ favorites: ['kit-top-gift', 'kit-contrib-board', 'jar', 'kit-fukubukuro'] });
   await shelf('お気に入り').click();
   await card('ルーレット').waitFor({ state: 'detached' });
   await card('福袋').waitFor();
