@@ -1,9 +1,11 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 
 vi.mock('../../my-sets/index.ts', async () => {
   const { signal } = await import('@preact/signals');
   return { currentSetId: signal(3), isSetShown: signal(true), setMarks: signal({ using: null }) };
 });
+
+afterEach(() => vi.unstubAllGlobals());
 
 test('a correction is told also when a later look at the number was answered before it', async () => {
   let correct = () => {};
@@ -23,5 +25,17 @@ test('a correction is told also when a later look at the number was answered bef
   correct();
   await press;
   expect(counter.value.done).toContain('✓ 「Drummick」の数字を 1,198 にしました');
-  vi.unstubAllGlobals();
+});
+
+test('a correction whose answer got lost shows what the number is now, and is not called undone', async () => {
+  let value = 1000;
+  vi.stubGlobal('fetch', async (_address: unknown, { method = 'GET' } = {}) => {
+    if (method === 'GET') return Response.json({ value, start: 1000 });
+    value += 100;
+    return new Response('', { status: 502 });
+  });
+  const { addToCounter, counter, readCounter } = await import('./counter.ts');
+  await readCounter(3);
+  await addToCounter(100);
+  expect(counter.value).toMatchObject({ number: { value: 1100 }, problem: expect.stringContaining('いまの数字') });
 });
