@@ -93,6 +93,13 @@ test('while the server is replaced, the window keeps its page and waits for the 
   expect(load).toHaveBeenCalledOnce();
 });
 
+test('a window that hangs holds up the end of the program for seconds only', async () => {
+  const closed = vi.fn();
+  void window.close().then(closed);
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(closed).toHaveBeenCalled();
+});
+
 test("whoever asks for the earlier editor gets its address in place of the editor's", async () => {
   vi.stubEnv('OLD_EDITOR', '1');
   window.show();
