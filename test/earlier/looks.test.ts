@@ -24,6 +24,7 @@ async function openPage() {
   let setId = '';
   return {
     ...hand,
+    preview,
     form,
     names: () => names.allTextContents(),
     edited: () => page.locator('.slot [aria-current=true]').innerText(),
@@ -147,4 +148,20 @@ test('an unread look is never saved, and an answer that comes late is for the se
   answerLate();
   await answered;
   expect(await hand.names()).toContain('枠1');
+});
+
+test('a preview without the winner leaves a roulette its time on stream', async () => {
+  const hand = await openPage();
+  const [heard, said]: [string[], string[]] = [[], []];
+  hand.page.on('websocket', (line) => {
+    line.on('framereceived', ({ payload }) => heard.push(String(payload)));
+    line.on('framesent', ({ payload }) => said.push(String(payload)));
+  });
+  await hand.openSet(PORTRAIT);
+  await expect.poll(hand.shown).toBeTruthy();
+  await hand.preview.evaluate('OverlayCore.render({ actions: [] })');
+  await hand.onCard('罰ゲームを回す', '実行');
+  await expect.poll(() => heard.join()).toContain('roulette:spin');
+  await hand.preview.evaluate('0');
+  expect(said.join()).not.toContain('roulette:landed');
 });

@@ -5,6 +5,7 @@ import { readPart } from '../../../editor/rules/ready-parts/parts.ts';
 import { rowOf, stepsIn } from '../../../editor/rules/steps/index.ts';
 import type { TriggerDraft } from '../../../editor/rules/triggers/index.ts';
 import { isIdle, minecraftBody, repeatText } from './minecraft-steps.ts';
+import { bodyIn } from './mixed-steps.ts';
 import { type Draft, openRule, ruleToSave, withDevice, withPart, wouldUndo } from './rule-draft.ts';
 import { switchbotBody } from './switchbot-steps.ts';
 import { OFFERED, refusalOf, triggerIn } from './triggers.ts';
@@ -110,6 +111,9 @@ test('a ready-made part brings its device, and what the rule has not', () => {
 const lamp = { type: 'command', target: 'switchbot', deviceId: 'E8A1', command: 'turnOn', parameter: null };
 const zap = { type: 'pavlok', target: 'pavlok', stimulus: 'zap', newer: 1 };
 const wait = { type: 'wait', sec: 0.5 };
+const game = { type: 'game', game: 'quakefold' };
+/** Of a newer version. */
+const hologram = { type: 'hologram' };
 const mixed = { ...stored, device: 'mix', steps: [say, lamp, wait, zap] };
 
 test.each<[what: string, rule: Partial<Action> | null, change: (draft: Draft) => Draft, saved: object]>([
@@ -145,16 +149,29 @@ test.each<[what: string, rule: Partial<Action> | null, change: (draft: Draft) =>
     },
     [{ ...say, target: 'minecraft' }, lamp, { ...wait, target: 'minecraft' }, zap, lamp],
   ],
+  [
+    'a look at the lamps, where steps have a device of their own',
+    { device: 'mix', steps: [say, game, hologram] },
+    (draft) => {
+      const looked = { ...draft, ...withDevice(draft, 'switchbot') };
+      return { ...looked, ...withDevice(looked, 'minecraft') };
+    },
+    [{ ...say, target: 'minecraft' }, game, hologram],
+  ],
 ])('a rule for several devices keeps all of its steps with %s', (_, rule, change, steps) => {
   const opened = openRule({ ...stored, ...rule });
   const draft = change(opened);
   const saved = ruleToSave(draft, draft.trigger.stored, { ...stored, ...rule }, opened);
-  expect(saved).toMatchObject({ device: 'mix', steps });
+  expect(saved).toEqual(expect.objectContaining({ device: 'mix', steps }));
 });
 
 function added(draft: Draft, device: string, ...steps: Step[]): Draft {
   return { ...draft, ...withPart(draft, readPart({ name: '光', device, steps })) };
 }
+
+test('a step of a newer version leaves a rule with its device', () => {
+  expect(bodyIn('switchbot', [order, hologram])).toEqual({ device: 'switchbot', steps: [order, hologram] });
+});
 
 test('only what two have changed is asked about', () => {
   const opened = openRule(mixed);
