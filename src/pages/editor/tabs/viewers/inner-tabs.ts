@@ -1,5 +1,6 @@
 /** The parts of the record: which there are, and which is shown. */
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { topTab } from '../../frame/tabs.ts';
 import type { IconName } from '../../ui/index.ts';
 import { readRecordings, recordings } from './clips/recordings.ts';
 import { from, period, to } from './conditions.ts';
@@ -64,7 +65,8 @@ export function ensureViewers(): void {
   void readAnd(review.read());
   readPeriod();
   void readAnd(readRecordings()).then((isAnswered) => {
-    if (isAnswered && awaitsRecordings) showFirst();
+    // Behind another tab it would scroll that one to its top. The record's next opening shows them first, too.
+    if (isAnswered && awaitsRecordings && topTab.peek()?.name === 'viewers') showFirst();
   });
 }
 
