@@ -40,7 +40,8 @@ export async function askMemberSite(
       ? await sendFile(services, path, request)
       : method === 'GET'
         ? await siteReads.read((signal) => askSite(config, path, body, { ...limits, signal }))
-        : await askSite(config, path, body, limits);
+        : // That a change is made, the site may say by its status alone.
+          ((await askSite(config, path, body, limits)) ?? {});
     if (typeof answer !== 'object' || answer === null) throw new Error('JSONではない応答');
     if (lacksList(answer, route)) throw new Error('一覧がない応答');
     return answer;

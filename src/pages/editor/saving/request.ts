@@ -80,8 +80,9 @@ export function onSignedOut(show: () => unknown): void {
 }
 
 /**
- * A success is a 2xx answer in JSON that names no `error`. Never throws. An answer may come late: it is for the window,
- * the item and the set that it was asked for, and the caller looks whether they are still there.
+ * A success is a 2xx answer in JSON that names no `error`, or an empty one to a change. Never throws. An answer may come
+ * late: it is for the window, the item and the set that it was asked for, and the caller looks whether they are still
+ * there.
  */
 export async function ask<Data = Fields>(
   method: 'GET' | 'POST' | 'PUT' | 'DELETE',
@@ -120,7 +121,7 @@ async function send<Data>(
     const { ok, status } = response;
     // Perhaps in another window: the page's own address now shows how to sign in.
     if (response.headers.has('signed-out')) showSignIn();
-    const data = await response.json().catch(() => null);
+    const data = await dataIn(response, method);
     if (ok && isFields(data) && !data.error) {
       if (method !== 'GET') for (const listener of writeListeners) queueMicrotask(() => listener(path));
       return { ok, status, data: data as Data, message: '' };
@@ -137,6 +138,16 @@ async function send<Data>(
     return { ok: false, status: 0, data: {}, message: '' };
   } finally {
     if (outlives) outliving -= size;
+  }
+}
+
+/** Null for what is no JSON. That a change is made, the site may say by its status alone. */
+async function dataIn(response: Response, method: string): Promise<unknown> {
+  try {
+    const text = await response.text();
+    return text === '' && method !== 'GET' ? {} : JSON.parse(text);
+  } catch {
+    return null;
   }
 }
 
