@@ -1,5 +1,5 @@
 /** The overlays that the member site draws, from their cards in the editor to the streaming software. */
-import type { Locator } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { inPage, usePractice } from '../browser.ts';
 import { fetch } from '../fetch.ts';
@@ -34,8 +34,8 @@ test('a module comes from the site as it is, and a test that reaches no overlay 
   studio.practice.site.answer('POST /api/web/test-send', null);
 });
 
-async function openTab() {
-  const editor = hands(await studio.open('/', { width: 1280, height: 900 }));
+async function openTab(at = '/', before?: (page: Page) => Promise<unknown>) {
+  const editor = hands(await studio.open(at, { width: 1280, height: 900, ...(before && { before }) }));
   await editor.press('オーバーレイ');
   const shelf = (name: string) => editor.page.getByRole('button', { name: new RegExp(`^${name} \\d`) });
   /** Scrolls to the card, where its preview begins. */
@@ -210,4 +210,31 @@ test('the previews of a tab that was left end after a while, and are back with i
   await expect.poll(running).toBe(0);
   await press('オーバーレイ');
   await (await cardOf('ギフトボトル')).preview.locator('.stage').waitFor();
+});
+
+test('at a site that has nothing stored or ready yet, a card can be set up, with a theme that only the site knows', async () => {
+  const { answer, requests, url } = studio.practice.site;
+  answer('GET /api/web/overlays/goal-like', { status: 200, json: {} });
+  answer('PUT /api/web/overlays/goal-like', { status: 204 });
+  answer('/fx-lib/manifest.json', { status: 200, json: {} });
+  const { page, press, choose, shelf, cardOf } = await openTab(`${url}/auth/google/web`, (opened) =>
+    opened.route('**/theme-core.js*', async (route) => {
+      const body = await (await route.fetch()).text();
+      const more = "{ const { options } = QvrTheme; QvrTheme.options = () => [...options(), ['aurora', 'オーロラ']]; }";
+      await route.fulfill({ contentType: 'text/javascript', body: `${body}\n${more}` });
+    }),
+  );
+  await shelf('ゴール').click();
+  const { card } = await cardOf('いいねの目標');
+  const theme = card.getByRole('group', { name: 'テーマ' }).getByRole('button');
+  await theme.click();
+  await choose('オーロラ');
+  await card.getByText('反映', { exact: true }).waitFor();
+  expect(await theme.innerText()).toContain('オーロラ');
+  const saved = requests.findLast(({ method, path }) => method === 'PUT' && path === '/api/web/overlays/goal-like');
+  expect(saved?.body).toEqual({ settings: { colorTheme: 'aurora' } });
+
+  await press('演出');
+  await press('セットから作る');
+  await page.getByText('素材はまだありません。').waitFor();
 });

@@ -7,7 +7,9 @@ interface ReadySetsProps {
 
 /** Whole effects that the member site has ready. */
 export function ReadySets({ onMade }: ReadySetsProps) {
-  return library.value?.sets.map((set) => (
+  const sets = library.value?.sets ?? [];
+  if (sets.length === 0) return <p class="field-note">素材はまだありません。</p>;
+  return sets.map((set) => (
     <article key={set.name} class="effect-set">
       <h3>
         <EmojiText text={set.name} />

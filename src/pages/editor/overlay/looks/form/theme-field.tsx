@@ -13,28 +13,35 @@ export function withoutPastSeason(value: string): string {
 interface ThemeFieldProps {
   label: string;
   value: string;
-  /** Not every overlay has all of them. */
-  offered?: readonly string[];
+  /** Not every overlay has all of them, and a newer member site may have others. */
+  offered?: readonly { value: string; label: string }[];
   onChange(value: string): unknown;
 }
 
 /** The themes of today, each in its own colours. */
-export function ThemeField({ label, value, offered, onChange }: ThemeFieldProps) {
-  const shown = themes.resolve(value) ?? 'standard';
+export function ThemeField({ label, value, offered = OWN, onChange }: ThemeFieldProps) {
+  const choices = offered.filter((choice) => !choice.value.includes('~') && themes.inSeason(choice.value));
+  const isOffered = (id: string) => choices.some((choice) => choice.value === id);
+  const shown = themes.resolve(value) ?? value.split('~').find(isOffered) ?? 'standard';
   return (
     <PickField
       label={label}
       value={shown}
-      options={themes.LIST.filter(({ id }) => themes.inSeason(id) && (offered?.includes(id) ?? true)).map((theme) => ({
-        value: theme.id,
-        label: theme.label,
-        picture: <Sample theme={theme.id} />,
-        note: theme.season && <Badge kind="quiet">{seasonText(theme.season)}</Badge>,
-      }))}
-      onChange={(theme) => theme !== shown && onChange(themes.withBase(theme, value))}
+      options={choices.map((choice) => {
+        const season = knownTheme(choice.value)?.season;
+        return {
+          ...choice,
+          picture: <Sample theme={choice.value} />,
+          note: season && <Badge kind="quiet">{seasonText(season)}</Badge>,
+        };
+      })}
+      onChange={(theme) => theme !== shown && onChange(knownTheme(theme) ? themes.withBase(theme, value) : theme)}
     />
   );
 }
+
+const OWN = themes.LIST.map(({ id, label }) => ({ value: id, label }));
+const knownTheme = (id: string) => themes.LIST.find((theme) => theme.id === id);
 
 function Sample({ theme }: { theme: string }) {
   return (

@@ -2,8 +2,9 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { CardDefinition, CardField, CardValues } from '../../../../../rules/overlay/card-definition.ts';
 import type { OverlayKind } from '../../../../../rules/overlay/catalogue/kinds.ts';
 import { ovById } from '../../../../../rules/overlay/catalogue/shelves.ts';
+import { asRecord } from '../../../../../rules/values.ts';
 import { noteRead } from '../../../saving/line.ts';
-import { ask, settingsIn } from '../../../saving/request.ts';
+import { ask } from '../../../saving/request.ts';
 import { registerSave } from '../../../saving/save-gate.ts';
 import { createSavedRecord } from '../../../saving/saved-record.ts';
 import type { SaveStateValue } from '../../../ui/index.ts';
@@ -72,7 +73,11 @@ function createCard(kind: OverlayKind): OverlayCard {
   };
   const record = createSavedRecord<CardValues>({
     pauseMs: PAUSE_MS,
-    read: async () => settingsIn(await ask('GET', path)),
+    async read() {
+      const answer = await ask('GET', path);
+      // One that was never saved has none.
+      return answer.ok ? { ...answer, data: asRecord(answer.data.settings) } : answer;
+    },
     save: (settings, { keepalive }) => write(settings, keepalive),
   });
   registerSave(record.flush, record.leave);

@@ -19,7 +19,7 @@ export function ChoiceSetting({ card, field, value }: FieldProps) {
     value: textOf(value ?? ''),
     onChange: (chosen: string) => card.change(k, chosen),
   };
-  if (k === 'colorTheme') return <ThemeField {...shared} offered={options.map((option) => option.value)} />;
+  if (k === 'colorTheme') return <ThemeField {...shared} offered={options} />;
   if (!ticons && !pics) return <Select {...shared} options={options} />;
   return (
     <PickField
