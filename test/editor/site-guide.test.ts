@@ -77,6 +77,15 @@ test("the phone's page has a way of its own, and leads to the editor for what th
   await page.getByRole('dialog').getByRole('link', { name: 'Googleでログイン' }).click();
   await expect.poll(list).toBe('login✓,svc,mpick,connect');
 
+  // Nothing can be connected without a name.
+  await inPage(page, 'scrollTo(0, 0)');
+  const connect = () => page.locator('.phone-bar').getByText('配信に接続').click();
+  const choice = page.locator('.guide-card', { hasText: 'サイトを押すと、IDを入れる欄が出ます' });
+  const isSeen = async () => ((await choice.boundingBox())?.y ?? 844) < 600;
+  expect(await isSeen()).toBe(false);
+  await connect();
+  await expect.poll(isSeen).toBe(true);
+
   expect(await inPage(page, "__qvrSaveChannelId('twitch', 'https://www.twitch.tv/')")).toMatchObject({ ok: false });
   expect(await inPage(page, "__qvrSaveChannelId('tiktok', ' @Practice ')")).toEqual({ ok: true });
   expect(await list()).toBe('login✓,svc✓,mpick,connect');

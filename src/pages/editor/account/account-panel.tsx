@@ -93,13 +93,22 @@ export function AccountButton({ onReport }: { onReport(): unknown }) {
   );
 }
 
-/** Shows where the site's name is entered. */
-export function openSiteSetup(site: Platform): void {
+let showSiteSetup = (site: Platform): void => {
   batch(() => {
     editedBox.value = 'sites';
     if (site !== 'tiktok' && !openSetups.value.includes(site)) openSetups.value = [...openSetups.value, site];
   });
   openAccountPanel();
+};
+
+/** Shows where the site's name is entered. */
+export function openSiteSetup(site: Platform): void {
+  showSiteSetup(site);
+}
+
+/** The phone's page has no account panel. */
+export function registerSiteSetup(showThere: () => void): void {
+  showSiteSetup = showThere;
 }
 
 /** Its fields, ready to be filled in. */

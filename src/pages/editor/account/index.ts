@@ -12,6 +12,7 @@ export {
   openSiteSetup,
   registerAccountBox,
   registerGuestView,
+  registerSiteSetup,
 } from './account-panel.tsx';
 export { Box as AccountBox } from './box.tsx';
 export { handleOf } from './channel-names.ts';

@@ -44,17 +44,11 @@ export const shownStep = computed(() => {
   return id && flowSteps(facts.value).includes(id) ? id : road.value.current;
 });
 
-let hasMoved = false;
-
-/** Once after each move of the streamer's own: then what is shown may move as well. */
-export function takeMove(): boolean {
-  const had = hasMoved;
-  hasMoved = false;
-  return had;
-}
+/** By the streamer's own hand, perhaps to the step that is shown already: then what is seen of the page may move as well. */
+export const hasMoved = signal(false);
 
 export function goTo(id: StepId | null): void {
-  hasMoved = true;
+  hasMoved.value = true;
   // The step to do stays open by itself, and makes room for the next as soon as it is done.
   opened.value = id === road.peek().current ? null : id;
   const { current: block } = guideBlock;

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { place } from '../../../frame/place.ts';
 import { Badge, Button, Guarded, Icon } from '../../../ui/index.ts';
-import { facts, goOnFrom, goTo, road, shownStep, takeMove } from '../guide.ts';
+import { facts, goOnFrom, goTo, hasMoved, road, shownStep } from '../guide.ts';
 import { mark, setStyle } from '../progress.ts';
 import { flowReopenable, START_STEPS, type StepId, stepDone, stopBeside } from '../road.ts';
 import type { Screens } from '../screens.ts';
@@ -19,8 +19,10 @@ export function GuideList({ screens }: { screens: Screens }) {
   const { groups, done, total } = road.value;
   const [pressed, setPressed] = useState<{ group: number; at: StepId | null } | null>(null);
   const spot = useRef<HTMLElement>(null);
+  const isMove = hasMoved.value;
   useEffect(() => {
-    if (!takeMove()) return;
+    if (!isMove) return;
+    hasMoved.value = false;
     // A group may have closed above it.
     const { top = NEAR_EDGE } = spot.current?.getBoundingClientRect() ?? {};
     const isSeen = top >= NEAR_EDGE && top <= innerHeight - NEAR_EDGE;

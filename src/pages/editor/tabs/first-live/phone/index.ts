@@ -1,7 +1,7 @@
 import { effect } from '@preact/signals';
 import { platformOf } from '../../../../../rules/platforms.ts';
-import { saveChannelIdReq } from '../../../account/index.ts';
-import { facts } from '../guide.ts';
+import { registerSiteSetup, saveChannelIdReq } from '../../../account/index.ts';
+import { facts, goTo } from '../guide.ts';
 import { progressOn, restoreProgress } from '../progress.ts';
 import { flowState, flowSteps, stepDone } from '../road.ts';
 import { namelessIn } from '../site-fields.ts';
@@ -24,6 +24,7 @@ export function guideProgress(onPhone: boolean): { done: number; total: number; 
 /** `onChange`: the streamer has come further, or must do a step again. */
 export function followGuide(onChange: () => unknown): void {
   restoreProgress();
+  registerSiteSetup(() => goTo('svc'));
   effect(() => {
     flowState(facts.value);
     onChange();
