@@ -1,7 +1,6 @@
-/** The member site's built-in address, without a trailing "/". */
-export const MEMBER_SITE = 'https://plumivo.example';
+import { MEMBER_SITE } from '../rules/release-names.ts';
 
-/** Where it is for this start: `QVR_SITE_URL` can name another place. */
+/** Where the member site is for this start: `QVR_SITE_URL` can name another place. */
 export function memberSite({ QVR_SITE_URL }: NodeJS.ProcessEnv): string {
   return (QVR_SITE_URL || MEMBER_SITE).replace(/\/+$/, '');
 }

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import type { Platform } from '../../../rules/platforms.ts';
+import { ANDROID_APP } from '../../../rules/release-names.ts';
 import { boot } from '../boot.ts';
 import { rememberedHere, rememberHere } from '../saving/browser-storage.ts';
 
@@ -25,10 +26,11 @@ export const place: Readonly<Place> = {
   isGuest: boot.STUDIO_GUEST === true,
 };
 
-/** It says so in its first address alone, and for the window's whole life. */
+/** Only the first page hears of it, by its address or by who opened it, and it holds for the window's whole life. */
 function isInStoreApp(): boolean {
   const NAME = 'qvr_app';
-  const isFirst = new URLSearchParams(globalThis.location?.search).get(NAME) === 'android';
+  const isNamed = new URLSearchParams(globalThis.location?.search).get(NAME) === 'android';
+  const isFirst = isNamed || `${globalThis.document?.referrer}/`.startsWith(`android-app://${ANDROID_APP}/`);
   if (isFirst) rememberHere(NAME, 'android');
   return isFirst || rememberedHere(NAME) === 'android';
 }

@@ -1,5 +1,5 @@
 import { type FileOrder, fetchFile, fetchList } from '../../../common/fetch-file.ts';
-import { MEMBER_SITE } from '../../../common/member-site.ts';
+import { MEMBER_SITE } from '../../../rules/release-names.ts';
 import { asRecord } from '../../../rules/values.ts';
 import type { SetUpOrder, TellLine } from './index.ts';
 
