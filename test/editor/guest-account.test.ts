@@ -34,6 +34,8 @@ test('a guest finds in the account panel how to get one, and after signing in th
   await page.getByRole('button', { name: '読み上げの設定' }).waitFor();
   await openPanel();
   await panel.getByText('@practice').waitFor();
+  // The site has no game server that would know.
+  expect(await panel.getByText('自動で照合').count()).toBe(0);
   const way = panel.getByRole('link', { name: 'アカウントを消す' });
   expect(await way.getAttribute('href')).toBe(`${site.practice.url}/account/delete`);
   expect(await panel.locator('.guest-site').count()).toBe(0);
@@ -100,6 +102,8 @@ test('what a guest writes gets to the operators, who are told what it is', async
   await press('お問い合わせ');
   await choose('運営とのチャット');
   await page.getByText('返事はログインすると届きます').waitFor();
+  await page.getByText('なんでも下から運営に送れます').waitFor();
+  expect(await page.getByText('返事もここに届きます').count()).toBe(0);
   await page.getByRole('textbox', { name: '運営に送る' }).fill('使い方を教えてください');
   await press('送る');
   await expect.poll(news).toContain('送りました。ありがとうございます。');

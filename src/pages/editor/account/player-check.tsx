@@ -30,7 +30,7 @@ export function followPlayer(): void {
   });
 }
 
-/** Below the name in the account panel. */
+/** Below the name in the account panel. The member site has no game server, and checks nothing. */
 export function PlayerFound() {
   const { code, resolvedName } = state.value;
   if (code === 'A') return <p class="account-good">{`照合OK: ${resolvedName}`}</p>;
@@ -38,5 +38,5 @@ export function PlayerFound() {
     return <p class="account-good">{`${resolvedName} に自動補正しました（大文字小文字の違いを吸収）`}</p>;
   }
   if (code === 'C') return <p class="account-bad">入力名がサーバーの誰とも一致しません</p>;
-  return <p class="account-note">サーバー起動後に自動で照合します</p>;
+  return code ? <p class="account-note">サーバー起動後に自動で照合します</p> : null;
 }
