@@ -1,16 +1,16 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { giftOf, webActionOf } from '../../../rules/editor/web-action.ts';
-import { textOf } from '../../../rules/text.ts';
+import { deviceOf, deviceOfSteps } from '../../../rules/steps.ts';
 import { numberOr } from '../../../rules/values.ts';
 import type { RuleFields } from '../../editor/rules/rule-window/editing.ts';
 import { openRule, type RuleDraft } from '../../editor/rules/rule-window/rule-draft.ts';
-import { rowOf, stepsIn } from '../../editor/rules/steps/index.ts';
+import { rowOf, type StepRow, stepsIn } from '../../editor/rules/steps/index.ts';
 import { saveRule } from '../rules/save-rule.ts';
+import { isIdle, minecraftBody } from '../rules/window/minecraft-steps.ts';
 import { editSentRule, refuse } from '../rules/window/sent-rule.ts';
 import { triggerIn } from '../rules/window/triggers.ts';
 import type { AccountRule } from './accounts.ts';
 
-/** Its steps are commands alone. */
 type Draft = RuleDraft & Readonly<{ multiplier: number }>;
 
 export interface Editing extends RuleFields {
@@ -31,12 +31,16 @@ export function newCommand() {
   return rowOf({ type: 'command', command: '' });
 }
 
+/** Those that the window shows. All other steps only keep their places. */
+export function commandsAmong(steps: readonly StepRow[]): StepRow[] {
+  return steps.filter(({ step }) => step.type === 'command' && deviceOfSteps([step]) === 'minecraft');
+}
+
 function editRule(username: string, rule: AccountRule | null): Editing {
-  const shown = rule && webActionOf(rule);
-  const rows = (shown?.commands ?? []).map((command) => rowOf({ type: 'command', command }));
+  const stored = openRule(rule && webActionOf(rule));
   const first: Draft = {
-    ...openRule(shown),
-    steps: rows.length > 0 ? rows : [newCommand()],
+    ...stored,
+    steps: commandsAmong(stored.steps).length > 0 ? stored.steps : [...stored.steps, newCommand()],
     multiplier: numberOr(rule?.multiplier, 1) || 1,
   };
   /** False when it was not sent, which the streamer has been told by then. */
@@ -49,18 +53,17 @@ function editRule(username: string, rule: AccountRule | null): Editing {
     if (triggerType === 'gift' && triggerData.giftMode !== 'coin' && !giftOf({ triggerType, triggerData })) {
       return refuse('ギフト名を入力してください');
     }
-    const commands = commandsIn(steps);
-    if (commands.length === 0) return refuse('コマンドを1つ以上入力してください');
-    const isOther = JSON.stringify(commands) !== JSON.stringify(commandsIn(first.steps));
+    const body = bodyOf(steps);
+    const isOther = JSON.stringify(body) !== JSON.stringify(bodyOf(first.steps));
+    const device = isOther ? body.device : deviceOf(stored.rule ?? body);
+    if (device === 'minecraft' && isIdle(body)) return refuse('コマンドを1つ以上入力してください');
     return saveRule(username, {
       // A save replaces the whole rule, and there may be more to it than this page shows.
       ...rule,
-      // They would be run in place of the commands.
-      ...(isOther && { steps: undefined }),
+      ...(isOther && body),
       name: name.trim(),
       triggerType,
       triggerData,
-      commands,
       repeatCount,
       multiplier,
       delayMs,
@@ -76,6 +79,8 @@ function editRule(username: string, rule: AccountRule | null): Editing {
   return fields;
 }
 
-function commandsIn(steps: Draft['steps']): string[] {
-  return stepsIn(steps).flatMap(({ command }) => textOf(command ?? '').trim() || []);
+/** What the rule does, and what runs it: with a new command it may be more than one device. */
+function bodyOf(rows: readonly StepRow[]) {
+  const body = minecraftBody(stepsIn(rows));
+  return { ...body, device: deviceOfSteps(body.steps) };
 }

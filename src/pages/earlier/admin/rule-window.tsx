@@ -4,7 +4,7 @@ import { RuleFrame, Timing } from '../../editor/rules/rule-window/rule-frame.tsx
 import { changeRow, removeRow } from '../../editor/rules/steps/step-rows.ts';
 import type { OfferedTriggers } from '../../editor/rules/triggers/index.ts';
 import { Button, IconButton, NumberField, TextField } from '../../editor/ui/index.ts';
-import { type Editing, newCommand, openedRule } from './rule-editing.ts';
+import { commandsAmong, type Editing, newCommand, openedRule } from './rule-editing.ts';
 
 const OFFERED: OfferedTriggers = { kinds: ['gift', 'like', 'follow', 'chat', 'custom'], coinModes: [] };
 
@@ -40,7 +40,7 @@ function Commands({ editing }: { editing: Editing }) {
   return (
     <div class="field">
       <span class="field-label">コマンド</span>
-      {steps.map(({ key, step }, index) => (
+      {commandsAmong(steps).map(({ key, step }, index) => (
         <div key={key} class="admin-row">
           <TextField
             bare
