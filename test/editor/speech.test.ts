@@ -165,11 +165,18 @@ test('the phone’s app signs in with its own window, and reads by itself as lon
   // The app leads back, signed in.
   await page.getByText('／こだま（ノーマル）・速さ1.2').waitFor();
   const atHome = page.getByRole('checkbox', { name: '読み上げ' });
+  const told = async () => (await calls()).filter((name) => /startLive|stop/.test(name));
+  // The phone reads by what is stored.
+  site.answer('PUT /api/web/tts', { status: 503 });
+  await atHome.click();
+  await page.getByText('保存できませんでした。もう一度試してください').waitFor();
+  await expect.poll(() => atHome.isChecked()).toBe(false);
+  expect(await told()).not.toContain('BgAudio startLive');
+  site.answer('PUT /api/web/tts', null);
   await atHome.click();
   await page.getByText('● この iPhone で読んでいます').waitFor();
   for (let presses = 0; presses < 3; presses++) await atHome.click();
   await expect.poll(stored).toMatchObject({ on: false });
-  const told = async () => (await calls()).filter((name) => /startLive|stop/.test(name));
   await expect.poll(async () => (await told()).at(-1)).toBe('BgAudio stop');
   await page.getByText('● この iPhone で読んでいます').waitFor({ state: 'detached' });
 

@@ -60,6 +60,23 @@ export function toggleTtsOn(on = isOn.peek() !== true): void {
   reader.peek()?.switchTo(on);
 }
 
+let presses = 0;
+
+/**
+ * For readers that go by the stored settings, as every other device does: an "on" that can't be stored is taken back. False
+ * while nobody knows the settings, for then nothing is switched.
+ */
+export function switchStored(on: boolean): Promise<void> | false {
+  presses += 1;
+  const press = presses;
+  return (
+    tts.change({ on }) &&
+    tts.flush().then((isStored) => {
+      if (on && !isStored && press === presses) tts.change({ on: false });
+    })
+  );
+}
+
 export function toggleKind(kind: TtsKind): void {
   const kinds = tts.value.peek()?.kinds;
   const isWanted = kinds?.[kind] !== true;

@@ -5,7 +5,7 @@ import { boot } from '../../../boot.ts';
 import { Button, Icon, IconButton, Progress, Select, TX } from '../../../ui/index.ts';
 import { EngineLine } from '../engine-line.tsx';
 import { ttsMsg } from '../messages.ts';
-import { isOn, tts } from '../tts.ts';
+import { isOn, switchStored, tts } from '../tts.ts';
 import { createSwitchFollower } from './follow-switch.ts';
 import {
   callReader,
@@ -165,9 +165,12 @@ export const phoneReader: SiteReader = {
     return voice ? phoneVoiceName(voice) : 'VOICEVOX';
   },
   watch: watchPacks,
-  switchTo(on) {
-    // While nobody knows the settings, nothing was switched.
-    return tts.change({ on }) && follow();
+  async switchTo(on) {
+    const storing = switchStored(on);
+    if (!storing) return;
+    // To fall silent the phone waits for nothing.
+    if (on) await storing;
+    await follow();
   },
   trySample,
   stop: stopEverywhere,

@@ -4,7 +4,7 @@ import { place } from '../../../frame/place.ts';
 import { Select, TickBox, TX } from '../../../ui/index.ts';
 import { LanguageSelect } from '../language-select.tsx';
 import { ttsMsg } from '../messages.ts';
-import { tts } from '../tts.ts';
+import { switchStored, tts } from '../tts.ts';
 import type { SiteReader } from './site-reader.ts';
 import { browserReader, type SoundTab, soundTab } from './site-scripts.ts';
 import { stopEverywhere } from './stop-everywhere.ts';
@@ -96,10 +96,7 @@ export const tabReader: SiteReader = {
     const timer = setInterval(lookAgain, LOOK_MS);
     return () => clearInterval(timer);
   },
-  switchTo(on) {
-    tts.change({ on });
-    return tts.flush();
-  },
+  switchTo: switchStored,
   async trySample(kind: TtsKind, settings: TtsSettings) {
     const name = await browserReader().test(settings, kind);
     ttsMsg(name ? `「${name}」で読みました` : 'この端末の声で読みました');
