@@ -1,7 +1,8 @@
 import { render } from 'preact';
-import { loadProfile } from './account/index.ts';
+import { keepProfileFresh } from './account/index.ts';
 import { boot } from './boot.ts';
 import { startRoblox } from './devices/roblox/index.ts';
+import { tellTimeZone } from './frame/time-zone.ts';
 import { DisconnectBanner, showWhatFits, soundDrops } from './live/connection/index.ts';
 import { followSiteLive } from './live/connection/site/index.ts';
 import { startSpeech } from './live/speech/index.ts';
@@ -44,7 +45,7 @@ const steps = {
   followComputer,
   showMobile,
   startGames: () => void gpLoad(),
-  startProfile: () => void loadProfile(),
+  keepProfileFresh,
   followSiteLive,
   showWhatFits,
   soundDrops,
@@ -55,6 +56,7 @@ const steps = {
   followHome,
   startPhoneGuide,
   startPhoneFrame,
+  tellTimeZone,
 };
 
 function showPage() {

@@ -17,6 +17,7 @@ import { onServerEvent, sendCommand } from './frame/server-events.ts';
 import { keepOutFiles } from './frame/stray-files.ts';
 import { startStreamAddress } from './frame/stream-address.tsx';
 import { lastTopTab, setTopTab, type Tab, tabSentTo, topTab } from './frame/tabs.ts';
+import { tellTimeZone } from './frame/time-zone.ts';
 import { startUndoKeys } from './frame/undo-keys.ts';
 import { BandOnTop, ConnectControl, DisconnectBanner, startLive } from './live/connection/index.ts';
 import { followCounters } from './live/counters/index.ts';
@@ -32,7 +33,7 @@ import { RouletteWindow, startRoulettes } from './rules/roulettes/index.ts';
 import { setNeeds, startRules } from './rules/rule-list/index.ts';
 import { RuleWindow } from './rules/rule-window/index.ts';
 import { followLine } from './saving/line.ts';
-import { ask, askForMember } from './saving/request.ts';
+import { askForMember } from './saving/request.ts';
 import { saveOnLeaving } from './saving/save-gate.ts';
 import { startBrowserGames } from './sets/browser-games/index.ts';
 import { GameWindows, startGames } from './sets/games/index.ts';
@@ -143,14 +144,6 @@ function showPage() {
     </Frame>,
     document.body,
   );
-}
-
-/** The member site counts the streamer's days by it. */
-async function tellTimeZone() {
-  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
-  if (!timeZone) return;
-  const { ok, status } = await ask('POST', '/api/web/timezone', { body: { timeZone } });
-  if (!ok) console.warn(`[studio] 地域を送れませんでした（サイトの時刻で数えます）: ${status || '応答なし'}`);
 }
 
 for (const [name, step] of Object.entries(steps)) {

@@ -17,7 +17,7 @@ export {
 export { Box as AccountBox } from './box.tsx';
 export { handleOf } from './channel-names.ts';
 export { editedBox } from './drafts.ts';
-export { applyAccountAvatar, channelOf, loadProfile, profile } from './profile.ts';
+export { applyAccountAvatar, channelOf, keepProfileFresh, loadProfile, profile } from './profile.ts';
 export { saveChannelIdReq, savePlayerName } from './save-one.ts';
 export { SiteLogo, SiteRow } from './site-row.tsx';
 export { offeredSites, SITES } from './sites.ts';
