@@ -12,8 +12,11 @@ export type LiveStatus = {
 } & (
   | { state: 'disconnected'; connected: readonly { platform: Platform }[] }
   | {
-      /** "in-program": to the member site's page. The site itself is connected to nothing then. */
-      state: 'connected' | 'in-program';
+      /**
+       * The last two only to the member site's page. "in-program": the site itself is connected to nothing. "returning": it
+       * connects its only live, whose set stays the live one.
+       */
+      state: 'connected' | 'in-program' | 'returning';
       /** The one whose set runs comes first. */
       connected: readonly { platform: Platform }[];
       /** Its set, by the id that the list of sets has. Null when that one doesn't know it. Both are the same. */

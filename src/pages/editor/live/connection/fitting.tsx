@@ -31,7 +31,7 @@ export function showWhatFits(): void {
   effect(() => {
     const { status } = live.value;
     const told = (status && status.state !== 'disconnected' && Number(status.liveSetId)) || null;
-    const isSupposed = told === null && status?.state === 'connected';
+    const isSupposed = told === null && (status?.state === 'connected' || status?.state === 'returning');
     const connected = isSupposed ? (sets.value?.find(({ active }) => active)?.id ?? null) : told;
     const marks = setMarks.peek();
     if (marks.connected !== connected || marks.isSupposed !== isSupposed) {

@@ -34,7 +34,7 @@ export const LONGEST_CONNECT_MS = 30_000;
 
 /** The streamer is live, be it by the program or by the member site. */
 export function isOnAir({ status }: LiveState): boolean {
-  return status !== null && status.state !== 'disconnected';
+  return status?.state === 'connected' || status?.state === 'in-program';
 }
 
 export function liveSites({ status }: LiveState): readonly Platform[] {

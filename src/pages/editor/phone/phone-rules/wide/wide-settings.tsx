@@ -5,6 +5,7 @@ import { AboutRules, type RulesProps, WithoutPicture } from '../about-rules.tsx'
 import { LookTab } from '../look-tab.tsx';
 import { moveRule } from '../move-rule.ts';
 import { openRule } from '../opened-rule.ts';
+import { rulesField } from '../own-rules.ts';
 import { type PhoneGame, playPhoneGame } from '../phone-game.ts';
 import { WideRow } from './wide-row.tsx';
 
@@ -12,7 +13,7 @@ import { WideRow } from './wide-row.tsx';
 export function WideSettings({ game, declaration, rules }: RulesProps) {
   const { settings = [] } = declaration;
   const values = game.record.value.value ?? {};
-  const ofRules = settings.find(({ type }) => type === 'rules');
+  const ofRules = rulesField(declaration);
   return (
     <div class="wide-settings">
       <section>
@@ -35,7 +36,7 @@ export function WideSettings({ game, declaration, rules }: RulesProps) {
           values={values}
           onChange={game.record.change}
         />
-        <WithoutPicture rules={rules} />
+        {ofRules && <WithoutPicture rules={rules} />}
       </section>
       <section>
         <LookTab game={game} declaration={declaration} values={values} />
