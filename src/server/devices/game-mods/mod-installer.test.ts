@@ -86,6 +86,13 @@ test('a mod is found a game, put into it, played with, and taken out without a t
 });
 
 test('whatever ends an update halfway, the game has the old mod or the new one, and can get rid of either', async () => {
+  // The game would not know of the mod.
+  mkdirSync(game('override.cfg'));
+  await expect(installer.install(mod())).rejects.toThrow('Mod を入れられませんでした');
+  expect(await installer.status(mod())).toMatchObject({ installed: false, modVersion: '1.0.0' });
+  rmSync(game('override.cfg'), { recursive: true });
+  await installer.uninstall(mod());
+
   writeFileSync(game('override.cfg'), '[display]\r\nwindow/size=7\r\n');
   writeFileSync(game('plumivo'), '');
   await expect(installer.install(mod())).rejects.toThrow('Mod を入れられませんでした');

@@ -91,7 +91,12 @@ export function createGameInstaller(services: Pick<Services, 'config' | 'log'>):
   }
 
   const gamesHere = () => namesIn(folder).filter(isGameId).map(gameOf);
-  const newestHere = (game: Game): InstalledProgram | undefined => installedPrograms(game.folder).at(-1);
+
+  /** Of those that can be played. A virus scanner may have taken the program of the one that came last. */
+  function newestHere(game: Game): InstalledProgram | undefined {
+    const programs = installedPrograms(game.folder);
+    return programs.findLast(({ file }) => existsSync(file)) ?? programs.at(-1);
+  }
 
   async function isRunning(game: Game): Promise<boolean> {
     const isListed = await programs.isRunning(installedPrograms(game.folder).map(({ file }) => file));
@@ -141,7 +146,7 @@ export function createGameInstaller(services: Pick<Services, 'config' | 'log'>):
   async function removeOld(game: Game) {
     const old = installedPrograms(game.folder);
     const newest = old.pop();
-    // While a virus scanner has the newest one's program, an old one is all that can be played.
+    // Without the newest one's program, an old one is all that can be played.
     if (!newest || old.length === 0 || !existsSync(newest.file) || (await isRunning(game))) return;
     for (const { version } of old) await removeProgram(game.folder, version);
   }
@@ -165,7 +170,8 @@ export function createGameInstaller(services: Pick<Services, 'config' | 'log'>):
   async function update(game: Game) {
     const release = await askRelease(game);
     const failures = game.failures.get(release.version) ?? 0;
-    if (release.version === newestHere(game)?.version) return removeOld(game);
+    // Without its program, too: what takes it would take it again after each download.
+    if (release.version === installedPrograms(game.folder).at(-1)?.version) return removeOld(game);
     if (failures >= MOST_FAILURES) return;
     try {
       enter(game, 'checking');
