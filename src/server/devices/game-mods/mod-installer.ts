@@ -185,6 +185,8 @@ export function createModInstaller(services: Pick<Services, 'config' | 'log'>): 
   async function takeOut(mod: Manifest, last: InstalledMod): Promise<boolean> {
     await undoExchange(last.dir, mod.id);
     await register(mod, last.dir, false, last.ownsConfig);
+    // From here on the game doesn't load it, also when it holds the files.
+    await note(mod.id, { ...last, at: 0 });
     await removeFiles(last.dir, last.files);
     if (mod.drop) {
       await removeMessages(join(last.dir, mod.drop));
