@@ -73,6 +73,15 @@ test('only whole stimuli go out, and the first that fails ends the run with one 
   const isOfUse = services.pavlok.runPavlokSteps(steps, 1, 0, 'me');
   await vi.advanceTimersByTimeAsync(15_000);
   expect(await isOfUse).toBe(false);
+
+  // It was refused at once when its turn came, after those of others.
+  ask.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 15_000, { ok: false })));
+  const inLine = services.pavlok.runPavlokSteps(steps, 1, 0, 'me');
+  await vi.advanceTimersByTimeAsync(14_000);
+  answer = { ok: true };
+  await services.pavlok.runPavlokSteps(steps, 1, 0, 'other');
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(await inLine).toBe(true);
 });
 
 const gone = { ok: false, state: 'disconnected', error: 'Pavlok の応答がありません' };
