@@ -3,7 +3,7 @@ import { cutText, textOf } from '../../rules/text.ts';
 import { asList, colorOr } from '../../rules/values.ts';
 import type { Connection } from './connection.ts';
 
-/** The streamer's categories of rules, one list for all sets. Deleted ones are not found. */
+/** The streamer's categories of rules, one list for all sets. Deleted ones and another member's are not found. */
 export interface Flags {
   getFlags(): Flag[];
   getFlagById(id: number): Flag | null;
@@ -30,14 +30,15 @@ interface FlagRow {
 export const FLAG_DEFAULT_COLOR = '#c0392b';
 
 export function createFlags(connection: Connection): Flags & FlagFinder {
-  const live = connection.prepare<[], FlagRow>('SELECT * FROM flags WHERE deleted_at IS NULL ORDER BY sort_order, id');
-  const byId = connection.prepare<[number], FlagRow>('SELECT * FROM flags WHERE id = ? AND deleted_at IS NULL');
+  const here = 'deleted_at IS NULL AND away_with IS NULL';
+  const live = connection.prepare<[], FlagRow>(`SELECT * FROM flags WHERE ${here} ORDER BY sort_order, id`);
+  const byId = connection.prepare<[number], FlagRow>(`SELECT * FROM flags WHERE id = ? AND ${here}`);
   const byName = connection
-    .prepare<[string], number>('SELECT id FROM flags WHERE name = ? AND deleted_at IS NULL ORDER BY id')
+    .prepare<[string], number>(`SELECT id FROM flags WHERE name = ? AND ${here} ORDER BY id`)
     .pluck();
   const append = connection.prepare<[string, string]>(
     `INSERT INTO flags (name, color, sort_order)
-     SELECT ?, ?, coalesce(max(sort_order), 0) + 1 FROM flags WHERE deleted_at IS NULL`,
+     SELECT ?, ?, coalesce(max(sort_order), 0) + 1 FROM flags WHERE ${here}`,
   );
   const update = connection.prepare<[string, string, number]>('UPDATE flags SET name = ?, color = ? WHERE id = ?');
   const setOrder = connection.prepare<[number, number]>('UPDATE flags SET sort_order = ? WHERE id = ?');

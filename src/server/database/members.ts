@@ -6,8 +6,8 @@ import type { Connection } from './connection.ts';
 /** What lies here belongs to one member of the site at a time, for households and studios share a computer. */
 export interface Members {
   /**
-   * Puts aside all that the former member made or set here, and brings back what the new one had when he left. Sets stay
-   * as they are, only out of sight. `extra` is kept along with it; gives what the new one had of it.
+   * Puts aside all that the former member made or set here, and brings back what the new one had when he left. Sets and
+   * categories stay as they are, only out of sight. `extra` is kept along with it; gives what the new one had of it.
    */
   turnToMember(former: string, now: string, extra: Columns): Columns;
 }
@@ -15,8 +15,9 @@ export interface Members {
 type Columns = Readonly<Record<string, unknown>>;
 
 /** Those that are the member's own. All others are this computer's. */
-const SETTINGS = `key IN ('overlay_active_set_id', 'overlay_active_set_at', 'profile_unsent', 'tts_settings',
-  'tts_off_unheard', 'live_effects') OR key LIKE 'feature\\_%' ESCAPE '\\'`;
+const SETTINGS = `key IN ('member_pages', 'overlay_active_set_id', 'overlay_active_set_at', 'profile_unsent',
+  'tts_settings', 'tts_off_unheard', 'live_effects', 'switchbot_token', 'switchbot_secret')
+  OR key LIKE 'feature\\_%' ESCAPE '\\'`;
 /** The streamer's names on the platforms and in the game. */
 const NAMES = [
   'tiktok_id',
@@ -45,8 +46,10 @@ export function createMembers(connection: Connection): Members {
   // The looks of the rankings and the screens, which are the same for every set.
   const readLooks = connection.prepare<[], string>('SELECT settings FROM account_overlay_settings').pluck();
   const writeLooks = connection.prepare<[string]>('UPDATE account_overlay_settings SET settings = ?');
-  const hideSets = connection.prepare<[string]>('UPDATE sets SET away_with = ? WHERE away_with IS NULL');
-  const showSets = connection.prepare<[string]>('UPDATE sets SET away_with = NULL WHERE away_with = ?');
+  const made = ['sets', 'flags'].map((table) => ({
+    hide: connection.prepare<[string]>(`UPDATE ${table} SET away_with = ? WHERE away_with IS NULL`),
+    show: connection.prepare<[string]>(`UPDATE ${table} SET away_with = NULL WHERE away_with = ?`),
+  }));
   const keyOf = (member: string) => `kept_for_${member}`;
 
   return {
@@ -60,8 +63,10 @@ export function createMembers(connection: Connection): Members {
       const names = asRecord(back.names);
       writeNames.run(NAMES.map((name) => names[name] ?? null));
       writeLooks.run(typeof back.looks === 'string' ? back.looks : '{}');
-      hideSets.run(former);
-      showSets.run(now);
+      for (const { hide, show } of made) {
+        hide.run(former);
+        show.run(now);
+      }
       writeSetting.run(keyOf(former), JSON.stringify(left));
       return asRecord(back.extra);
     }),

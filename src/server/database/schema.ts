@@ -163,6 +163,7 @@ const ADDED_COLUMNS: [table: string, column: string, definition: string][] = [
   ['roulettes', 'items_json', "TEXT NOT NULL DEFAULT '[]'"],
   ['viewer_stats', 'comment_total', 'INTEGER NOT NULL DEFAULT 0'],
   ['sets', 'away_with', 'TEXT DEFAULT NULL'],
+  ['flags', 'away_with', 'TEXT DEFAULT NULL'],
 ];
 
 const INDEXES = `

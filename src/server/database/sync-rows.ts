@@ -45,6 +45,7 @@ export function flagColumns(row: SiteRow): Columns {
     name: textOf(row.name ?? ''),
     color: textOf(row.color ?? FLAG_DEFAULT_COLOR),
     sort_order: leadingInteger(row.sort_order),
+    away_with: null,
     ...revisionColumns(row),
   };
 }

@@ -38,7 +38,6 @@ beforeAll(async () => {
     config: { MEMBER_SITE_URL, AUTH_TOKEN: 'token' },
     gate: { requireAuth: (_request: unknown, _response: unknown, next: () => void) => next() },
     log: { warn() {} },
-    member: { identify: async () => true },
     sitePull: { syncPullOnce },
   } as unknown as Services;
   services.siteReads = createSiteReads(services);

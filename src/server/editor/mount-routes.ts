@@ -14,7 +14,7 @@ export function mountRoutes(
   app: Express,
   services: Pick<
     Services,
-    'config' | 'db' | 'emitters' | 'gate' | 'log' | 'member' | 'overlayData' | 'overlayPush' | 'sitePull' | 'siteReads'
+    'config' | 'db' | 'emitters' | 'gate' | 'log' | 'overlayData' | 'overlayPush' | 'sitePull' | 'siteReads'
   >,
   openSets: OpenSets,
   routes: Routes,
@@ -51,8 +51,6 @@ export function mountRoutes(
     const inTurn = async <Result>(work: () => Result | Promise<Result>): Promise<Result> =>
       request.method === 'GET' ? work() : inOrder(recordOf(request), work);
 
-    // It may be somebody else's page and account.
-    if (request.method !== 'GET' && !(await services.member.identify())) throw new Refusal(503, { error: 'no answer' });
     await route.first?.(asked);
     const { local } = route;
     if (!local || (openSets.isSiteMode() && (!route.set || siteSet !== null))) {

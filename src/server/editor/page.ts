@@ -26,7 +26,7 @@ export function mountPage(
     return {
       __WE_USERNAME: (streamerId !== undefined && db.getUserByStreamerId(streamerId)?.username) || '',
       __IS_APP: true,
-      STUDIO_MEMBER: services.member.mark,
+      STUDIO_MEMBER: services.member.pages,
       STUDIO_SITE_ORIGIN: config.MEMBER_SITE_URL,
       STUDIO_OT: 'app',
       __SB_API_BASE: isSiteMode(services) ? '/api/web/switchbot' : '/api/switchbot',

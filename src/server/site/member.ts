@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import type { Express } from 'express';
 import { asRecord } from '../../rules/values.ts';
 import { askSite } from '../lib/ask-site.ts';
@@ -12,12 +12,12 @@ import type { Services } from '../services.ts';
  * sign-in the member site is asked for it, and when somebody else has come, everything turns over at once.
  */
 export interface Member {
+  /** By it a page says whose it is. Each member has one of his own, from his first page on and whatever the site says. */
+  readonly pages: string;
   /**
-   * Whose page, record or live it is. Empty as long as the site has never said, as after an update from a version that
-   * didn't ask: then whoever is signed in counts as the owner of all that is here.
+   * False from a sign-in until the site has answered: what lies here may be somebody else's. As long as the site has never
+   * said, as after an update from a version that didn't ask, whoever is signed in counts as the owner of all that is here.
    */
-  readonly mark: string;
-  /** False from a sign-in until the site has answered: what lies here may be somebody else's. */
   readonly isKnown: boolean;
   /** Asks the site if need be, and gives whether it is known now. Never fails. */
   identify(): Promise<boolean>;
@@ -30,7 +30,8 @@ export interface Member {
 const MARK = 'member';
 /** With which sign-in he was seen last. */
 const SIGN_IN = 'member_sign_in';
-/** A page's change waits so long for the site to say who has signed in. */
+const PAGES = 'member_pages';
+/** What is pressed in a page waits so long for the site to say who has signed in. */
 const PAGE_LIMIT_MS = 3_000;
 
 type Neighbours = Pick<
@@ -43,9 +44,19 @@ export function createMember(services: Neighbours): Member {
   const signIn = digestOf(config.AUTH_TOKEN);
   let mark = db.getSetting(MARK) ?? '';
   let isKnown = !config.AUTH_TOKEN || !mark || db.getSetting(SIGN_IN) === signIn;
+  let pages = pagesHere();
   let asking: Promise<string> | null = null;
   const { promise: known, resolve } = Promise.withResolvers<void>();
   if (isKnown) resolve();
+
+  function pagesHere(): string {
+    const stored = db.getSetting(PAGES);
+    if (stored) return stored;
+    const made = randomUUID();
+    // A page outlives the server.
+    guard(log, 'app', () => db.setSetting(PAGES, made));
+    return made;
+  }
 
   function meet(found: string) {
     if (isKnown && found === mark && db.getSetting(SIGN_IN) === signIn) return;
@@ -57,6 +68,7 @@ export function createMember(services: Neighbours): Member {
     });
     mark = found;
     if (isKnown) return;
+    pages = pagesHere();
     isKnown = true;
     resolve();
     if (isAnother) log.log('app', '別のアカウントでログインされたため、前のアカウントのものをしまいました');
@@ -75,8 +87,8 @@ export function createMember(services: Neighbours): Member {
   }
 
   const member: Member = {
-    get mark() {
-      return mark;
+    get pages() {
+      return pages;
     },
     get isKnown() {
       return isKnown;
@@ -103,26 +115,33 @@ export function createMember(services: Neighbours): Member {
  * but the viewers, whose names and pictures nobody else must see.
  */
 function turnOver(services: Neighbours, former: string, now: string) {
-  const { connectionManager, db, live, player, ttsApp } = services;
+  const { connectionManager, db, live, log, player, ttsApp } = services;
   const { lives } = db.turnToMember(former, now, { lives: connectionManager.savedLives() });
   connectionManager.saveLives(asRecord(lives));
   db.deleteViewerStats();
   live.forget();
   ttsApp.reload();
   player.syncPlayerResolverTarget();
+  for (const key of ['switchbot_token', 'switchbot_secret']) log.addSecret(db.getSetting(key));
 }
 
 function digestOf(token: string): string {
   return token && createHash('sha256').update(token).digest('hex').slice(0, 32);
 }
 
-/** A page that somebody else has left open is refused, and loads itself anew. What it couldn't save isn't this member's. */
+/**
+ * A page that somebody else has left open is refused, and loads itself anew. What it couldn't save isn't this member's. As
+ * long as nobody knows whose it is, it changes nothing and begins no live: viewers would pay for somebody else's rules.
+ */
 export function mountMember(app: Express, { member }: Pick<Services, 'member'>): void {
   app.use(async (request, response, next) => {
     const pageOf = request.get('member');
     if (pageOf === undefined) return next();
-    if (request.method !== 'GET' && !member.isKnown) await Promise.race([member.identify(), sleep(PAGE_LIMIT_MS)]);
-    if (pageOf === member.mark) return next();
+    if (request.method !== 'GET' && !member.isKnown) {
+      await Promise.race([member.identify(), sleep(PAGE_LIMIT_MS)]);
+      if (!member.isKnown) return response.status(503).json({ error: 'no answer' });
+    }
+    if (pageOf === member.pages) return next();
     response.status(401).set('Signed-Out', '1').json({ error: 'another member' });
   });
 }
