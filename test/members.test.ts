@@ -7,7 +7,11 @@ import { AT_GAMES, hands } from './editor/studio.ts';
 import { cleanUp, startTestServer, type TestServer } from './server.ts';
 
 const home = usePractice(async () => {
-  const sites = { ayu: await startPracticeSite({ token: 'ayu' }), ben: await startPracticeSite({ token: 'ben' }) };
+  const sites = {
+    ayu: await startPracticeSite({ token: 'ayu' }),
+    ayuAnew: await startPracticeSite({ token: 'ayu-anew' }),
+    ben: await startPracticeSite({ token: 'ben' }),
+  };
   for (const site of Object.values(sites)) earlierEvenings(site.data);
   sites.ben.answer('/api/overlay/token', { status: 200, json: { token: 'bens-overlays' } });
   let server: TestServer | undefined;
@@ -15,7 +19,7 @@ const home = usePractice(async () => {
     await server?.stop();
     const { port, userData } = server ?? {};
     const place = port && userData ? { port, userData } : {};
-    server = await startTestServer({ ...place, token: who, env: { QVR_SITE_URL: sites[who].url } });
+    server = await startTestServer({ ...place, token: sites[who].token, env: { QVR_SITE_URL: sites[who].url } });
     return server.url;
   }
   return {
@@ -40,6 +44,10 @@ test('what a page couldn’t save reaches nobody else, and the page shows whose 
   sites.ayu.answer('PUT /api/web/account-rankings', { status: 503 });
   await title.fill('Ayu’s friends');
   await expect.poll(() => saved('ayu').length).toBeGreaterThan(0);
+  // The same streamer with a new sign-in loses nothing.
+  sites.ayuAnew.answer('PUT /api/web/account-rankings', { status: 503 });
+  await signIn('ayuAnew');
+  await expect.poll(() => JSON.stringify(saved('ayuAnew')), { timeout: 40_000 }).toContain('Ayu’s friends');
 
   await signIn('ben');
   await expect.poll(() => title.inputValue(), { timeout: 40_000 }).toBe('いいね職人');

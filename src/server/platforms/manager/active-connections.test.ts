@@ -136,6 +136,24 @@ test('whoever is quicker decides, and the rest comes back all the same', async (
   expect([live.connected(), saved(live)]).toEqual([[], {}]);
 });
 
+test.each([
+  ['has the live', Response.json({ state: 'connected' }), ['youtube 6']],
+  ['has none', Response.json({ state: 'disconnected', appBroadcasting: true }), ['youtube 6', 'tiktok 5']],
+  ['can’t be read', new Response('<h1>Wi-Fi</h1>'), ['youtube 6', 'tiktok 5']],
+])('only what is pressed is taken from another device that has the live meanwhile: it %s', async (_, answer, left) => {
+  const live = createFakeLive();
+  await live.connect('tiktok', 5);
+  const web = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(answer);
+  onTestFinished(() => web.mockRestore());
+  restart(live);
+  await live.connect('youtube', 6);
+  await seconds(60);
+  expect(sets(live)).toEqual(left);
+  restart(live);
+  await seconds(60);
+  expect(sets(live).sort()).toEqual([...left].sort());
+});
+
 test('what a virus scanner keeps from the file gets there a little later, the newest last', async () => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
   onTestFinished(() => void vi.restoreAllMocks());
