@@ -270,7 +270,7 @@ test('a wheel carries its hits until three in a row have led to it', async () =>
   ]);
 });
 
-test('many long runs without a wait leave the event loop free', async () => {
+test('many runs without a wait leave the event loop free, also while each is short', async () => {
   vi.useRealTimers();
   const busy = () => {
     for (const until = performance.now() + 0.05; performance.now() < until; );
@@ -279,7 +279,7 @@ test('many long runs without a wait leave the event loop free', async () => {
   let turnsOfOthers = 0;
   const others = setInterval(() => turnsOfOthers++, 1);
   // Half a second of work. Others wait 10 ms for their turn, and longer where the machine is busy.
-  await Promise.all(Array.from({ length: 20 }, () => runMinecraftSteps([{ type: 'goal', delta: 1 }], 500, 0, run)));
+  await Promise.all(Array.from({ length: 200 }, () => runMinecraftSteps([{ type: 'goal', delta: 1 }], 50, 0, run)));
   clearInterval(others);
   expect(turnsOfOthers).toBeGreaterThan(10);
 });
