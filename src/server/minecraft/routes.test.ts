@@ -178,14 +178,13 @@ test('a start that waits for its world or its download can be stopped, and one t
   await vi.waitFor(() => expect(pool.getManager().status).toBe('stopped'));
   expect(pool.startExclusive).not.toHaveBeenCalled();
 
-  // Another set's game still saves.
-  const turn = Promise.withResolvers<void>();
-  pool.resetExclusive.mockReturnValueOnce(turn.promise);
-  expect(await ask('mc-server/reset', { setId: other })).toEqual(ACCEPTED);
-  expect(pool.getManager().pendingStart).toBe(true);
-  expect(await ask('mc-server/stop', { setId: other })).toEqual(ACCEPTED);
-  turn.resolve();
-  await vi.waitFor(() => expect(pool.getManager().end).toHaveBeenCalled());
+  // It was to be reset, and its game is still starting.
+  const server = pool.getManager();
+  server.beginPendingStart();
+  server.status = 'starting';
+  expect(await ask('mc-server/stop', { setId: set })).toEqual(ACCEPTED);
+  expect([server.end.mock.calls.length, server.pendingStart]).toEqual([1, false]);
+  server.status = 'stopped';
 
   pool.startExclusive.mockRejectedValueOnce(new Error('だめ'));
   await ask('mc-server/start', { setId: set });

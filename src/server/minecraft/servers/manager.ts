@@ -88,8 +88,8 @@ export interface PooledServer extends McServerManager {
   checkFiles(): void;
   /** Fails when a start would be refused. */
   checkStart(): void;
-  /** Ends the server and gives the set its first world again, or a new one. */
-  reset(): Promise<void>;
+  /** Ends the server and gives the set its first world again, or a new one, unless the start is given up by then. */
+  reset(start: PendingStart): Promise<void>;
   /** Ends it for good. Completes when nothing of it touches the folder any more; never fails. */
   remove(): Promise<void>;
   /** Ends a game that an earlier program has left in the set's folder; fails when it can't. */
@@ -385,11 +385,11 @@ export function createManager(
     importFirstWorld: (archive) => importWorld(archive, files.importFirstWorld),
     importPlugins: (source) => importFiles((signal) => files.importPlugins(serverDir, source, log, signal)),
 
-    async reset() {
+    async reset(start) {
       server.end(); // A download or an import comes to its own end.
       // Whoever imports several things begins the next in the moment in which the one before it ends.
       while (!isAtRest()) await server._waitForStopped();
-      if (isRemoved || neighbours.isEnding) return;
+      if (start.isGivenUp || neighbours.isEnding) return;
       await workInFolder(async (signal) => {
         await server.endLeftover(signal);
         await files.resetWorld(serverDir, log, signal);

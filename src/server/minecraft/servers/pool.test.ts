@@ -132,7 +132,8 @@ test('another set starts when the first has saved its world and ended', async ()
 
   await pool.startExclusive(2);
   expect(readWorld(join(first, 'world'))?.saves).toBe(1);
-  expect(news.indexOf('1 stopped')).toBeLessThan(news.indexOf('2 starting'));
+  const launched = news.findIndex((line) => line.startsWith('2: Minecraftサーバーを起動します'));
+  expect(news.indexOf('1 stopped')).toBeLessThan(launched);
   await says('2 running');
 
   await pool.stopAllAndWait();
@@ -146,17 +147,45 @@ test('whoever presses last gets the server, however the presses come', async () 
   const pool = createPool();
   for (const setId of [1, 2, 3]) makeServer(setId);
   updateViaPlugins = () => new Promise((resolve) => setTimeout(resolve, 100));
-  const reset = pool.resetExclusive(1);
-  expect(await Promise.all([reset, pool.resetExclusive(1), pool.startExclusive(2), pool.startExclusive(3)])).toEqual([
-    undefined,
-    undefined,
-    undefined,
-    undefined,
-  ]);
+  const presses = [pool.resetExclusive(1), pool.resetExclusive(1)];
+  await says('初期ワールドは未保存');
+  await Promise.all([...presses, pool.startExclusive(2), pool.startExclusive(3)]);
   await says('3 running');
   expect(news.filter((line) => line.includes('初期ワールドは未保存'))).toHaveLength(1);
   expect(news.filter((line) => line.includes('メモリ割り当て'))).toEqual(['3: メモリ割り当て: 4096MB']);
   expect(failures()).toEqual([]);
+});
+
+test('a reset that was given up while a game saved leaves the world, and costs no later start its game', async () => {
+  const pool = createPool();
+  const [first, second] = [makeServer(1, 'large'), makeServer(2)];
+  makeServer(3);
+  makeWorld(join(second, 'world'));
+  const world = readWorld(join(second, 'world'));
+  await pool.startExclusive(1);
+  await says('1 running');
+  const presses = [pool.startExclusive(3), pool.resetExclusive(2)];
+  expect(pool.getManager(2).publicStatus).toBe('starting');
+  presses.push(pool.startExclusive(3));
+  expect(pool.getManager(2).publicStatus).toBe('stopped');
+  writeFileSync(join(first, 'practice.txt'), '');
+  await Promise.all(presses);
+  await says('3 running');
+  expect(readWorld(join(second, 'world'))).toEqual(world);
+
+  // Its own game saves first. Taken back and pressed again, a start counts.
+  const third = pool.getManager(3);
+  writeFileSync(join(third.serverDir, 'practice.txt'), 'large');
+  const reset = pool.resetExclusive(3);
+  await says('3 stopping');
+  third.giveUpPendingStarts();
+  const takenBack = pool.startExclusive(3);
+  third.giveUpPendingStarts();
+  const again = pool.startExclusive(3);
+  writeFileSync(join(third.serverDir, 'practice.txt'), '');
+  await Promise.all([reset, takenBack, again]);
+  await vi.waitFor(() => expect(third.status).toBe('running'), 10_000);
+  expect(readWorld(join(third.serverDir, 'world'))?.saves).toBe(1);
 });
 
 test('a start that waits for its download gives way to a later one, and to no earlier one', async () => {

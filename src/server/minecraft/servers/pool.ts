@@ -6,6 +6,7 @@ import { createLeftovers } from './leftovers.ts';
 import {
   createManager,
   type McServerManager,
+  type PendingStart,
   type PooledServer,
   type ServerEvents,
   type ServerNeighbours,
@@ -72,13 +73,17 @@ export function createMcServerPool(
     queueRestart,
   };
   /** The last job of the queue. Its name is empty when it is over. */
-  let lastJob: { name: string; done: Promise<void> } = { name: '', done: Promise.resolve() };
+  let lastJob: { name: string; start?: PendingStart | undefined; done: Promise<void> } = {
+    name: '',
+    done: Promise.resolve(),
+  };
 
-  /** Pressing a button twice asks for one job. */
-  function queue(name: string, work: () => Promise<void>): Promise<void> {
-    if (lastJob.name === name) return lastJob.done;
+  /** Pressing a button twice asks for one job, unless the first press was taken back. */
+  function queue(name: string, work: () => Promise<void>, start?: PendingStart): Promise<void> {
+    if (lastJob.name === name && !lastJob.start?.isGivenUp) return lastJob.done;
     const job: typeof lastJob = {
       name,
+      start,
       done: lastJob.done
         .catch(() => {})
         .then(work)
@@ -105,12 +110,19 @@ export function createMcServerPool(
     return server;
   }
 
-  async function startAlone(server: PooledServer, usernames?: readonly string[]) {
-    // The set may have been deleted meanwhile.
-    if (neighbours.isEnding || _managers.get(server.setId) !== server) return;
-    server.checkStart();
-    await _stopOthersAndWait(server);
-    server.start(usernames);
+  /** Once the start was given up, nothing more comes of it: neither for this set's world nor for another one's game. */
+  async function play(server: PooledServer, way: 'start' | 'reset', usernames?: readonly string[]) {
+    overtakeWaiting(server);
+    const start = server.beginPendingStart();
+    const work = async () => {
+      if (way === 'reset' && !start.isGivenUp) await server.reset(start);
+      // A deleted set's is given up, too.
+      if (neighbours.isEnding || start.isGivenUp) return;
+      server.checkStart();
+      await _stopOthersAndWait(server);
+      if (!start.isGivenUp) server.start(usernames);
+    };
+    await queue(`${way} ${server.setId}`, work, start).finally(start.end);
   }
 
   /** Never fails: a server that keeps its ports is left to the next one's own check. */
@@ -136,7 +148,7 @@ export function createMcServerPool(
   /** It obeys the stop when its world is done, also without this program. The program's next start waits for it. */
   const mayOutlive = ({ isMigrating }: PooledServer) => neighbours.isEnding && isMigrating;
 
-  /** Starts that were asked for earlier and still wait for their download are given up. */
+  /** Starts that were asked for earlier and still wait are given up. */
   function overtakeWaiting(server: PooledServer) {
     for (const earlier of neighbours.waiting.keys()) {
       if (earlier === server) return;
@@ -162,18 +174,10 @@ export function createMcServerPool(
     async startExclusive(setId, usernames) {
       const server = getManager(setId);
       server.checkFiles();
-      overtakeWaiting(server);
-      await queue(`start ${setId}`, () => startAlone(server, usernames));
+      await play(server, 'start', usernames);
     },
 
-    async resetExclusive(setId, usernames) {
-      const server = getManager(setId);
-      overtakeWaiting(server);
-      await queue(`reset ${setId}`, async () => {
-        await server.reset();
-        await startAlone(server, usernames);
-      });
-    },
+    resetExclusive: (setId, usernames) => play(getManager(setId), 'reset', usernames),
 
     async stopAndWait(setId) {
       const server = _managers.get(setId);
