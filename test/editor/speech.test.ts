@@ -111,6 +111,14 @@ test('two windows that each switch something on keep both, and odd settings take
   await expect.poll(stored).toMatchObject({ kinds: { gift: true } });
   await windows[1]?.press('フォロー');
   await expect.poll(stored).toMatchObject({ kinds: { gift: true, follow: true } });
+
+  // One that couldn't be saved goes out by itself, whatever the other window has switched meanwhile.
+  site.answer('PUT /api/web/tts', { status: 503 });
+  await windows[0]?.press('コメント');
+  await expect.poll(() => windows[0]?.news()).toContain('保存できませんでした');
+  site.answer('PUT /api/web/tts', null);
+  await windows[1]?.press('ギフト');
+  await expect.poll(stored, { timeout: 15_000 }).toMatchObject({ kinds: { comment: true, gift: false, follow: true } });
 });
 
 test('at the member site a tab reads, with a voice that the browser has', async () => {

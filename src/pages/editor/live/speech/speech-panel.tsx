@@ -17,7 +17,7 @@ import {
 import { isPanelOpen, message } from './messages.ts';
 import { NgWordsField } from './ng-words.tsx';
 import { reader } from './reader.ts';
-import { isOn, toggleKind, toggleTtsOn, tts } from './tts.ts';
+import { isOn, toggleKind, toggleTtsOn, tts, ttsSettings } from './tts.ts';
 
 /** Below the control in the header. */
 export function SpeechPanel({ close }: { close(): void }) {
@@ -51,7 +51,7 @@ export function SpeechSettings() {
       endWatch?.();
     };
   }, []);
-  const settings = tts.value.value;
+  const settings = ttsSettings.value;
   if (settings) return <Sections settings={settings} />;
   return tts.hasReadFailed.value ? (
     <Failed text="読み上げの設定を読み込めませんでした。" onRetry={tts.read} />

@@ -26,31 +26,30 @@ const SETTINGS = recordOf<TtsSettings>({
   kinds: maybe(tableOf(yesOrNo)),
 });
 
-/** Kinds pressed here that aren't saved yet. The others are as the site has them: another window switches them, too. */
-let pressed: TtsSettings['kinds'] = {};
-let stored: TtsSettings['kinds'] = {};
+const KIND = 'kind ';
+/** Each kind is a field of its own: another window may switch one at the same time. */
+type TtsRecord = Omit<TtsSettings, 'kinds'> & { [kind: `kind ${string}`]: boolean | undefined };
 
-export const tts = createSavedRecord<TtsSettings>({
+export const tts = createSavedRecord<TtsRecord>({
   pauseMs: PAUSE_MS,
-  read: async () => storedIn(await ask('GET', PATH)),
-  async save(settings) {
-    const sent = pressed;
+  read: async () => recordIn(await ask('GET', PATH)),
+  async save(record) {
     // It may have been switched since the record was read, here or elsewhere.
-    const body = {
-      settings: { ...settings, kinds: settings.kinds && { ...stored, ...sent }, on: isOn.peek() === true },
-    };
+    const settings = { ...settingsOf(record), on: isOn.peek() === true };
     // A phone may end the page at any time.
-    const answer = storedIn(await ask('PUT', PATH, { body, keepalive: true }));
-    if (answer.ok) {
-      if (pressed === sent) pressed = {};
-      return answer;
-    }
+    const answer = recordIn(await ask('PUT', PATH, { body: { settings }, keepalive: true }));
+    if (answer.ok) return answer;
     const message = notSaved(answer.status);
     // What has changed since is on its way already, and has an end of its own.
-    if (tts.value.peek() === settings) ttsMsg(message);
+    if (tts.value.peek() === record) ttsMsg(message);
     return { ...answer, message };
   },
 });
+
+/** As the readers know them. Null while unread. */
+export const ttsSettings: ReadonlySignal<TtsSettings | null> = computed(
+  () => tts.value.value && settingsOf(tts.value.value),
+);
 
 export function notSaved(status: number): string {
   return status ? '保存できませんでした。もう一度試してください' : '保存できませんでした（通信を確かめてください）';
@@ -78,15 +77,23 @@ export function switchStored(on: boolean): Promise<void> | false {
 }
 
 export function toggleKind(kind: TtsKind): void {
-  const kinds = tts.value.peek()?.kinds;
-  const isWanted = kinds?.[kind] !== true;
-  if (tts.change({ kinds: { ...kinds, [kind]: isWanted } })) pressed = { ...pressed, [kind]: isWanted };
+  const name = `kind ${kind}` as const;
+  tts.change({ [name]: tts.value.peek()?.[name] !== true });
 }
 
-function storedIn(answer: Answer<{ settings?: TtsSettings }>): Answer<TtsSettings> {
+function recordIn(answer: Answer<{ settings?: TtsSettings }>): Answer<TtsRecord> {
   const found = settingsIn<TtsSettings>(answer);
   if (!found.ok) return found;
-  const data = shaped(SETTINGS, found.data);
-  stored = data.kinds;
-  return { ...found, data };
+  const { kinds = {}, ...others } = shaped(SETTINGS, found.data);
+  const fields = Object.entries(kinds).map(([kind, isRead]) => [KIND + kind, isRead]);
+  return { ...found, data: { ...others, ...Object.fromEntries(fields) } };
+}
+
+function settingsOf(record: TtsRecord): TtsSettings {
+  const fields = Object.entries(record);
+  const kinds = fields
+    .filter(([name]) => name.startsWith(KIND))
+    .map(([name, isRead]) => [name.slice(KIND.length), isRead]);
+  const others = fields.filter(([name]) => !name.startsWith(KIND));
+  return { ...Object.fromEntries(others), kinds: Object.fromEntries(kinds) };
 }

@@ -3,7 +3,7 @@ import { boot } from '../../../boot.ts';
 import { place } from '../../../frame/place.ts';
 import { serverLine } from '../../../frame/server-events.ts';
 import { registerReader } from '../reader.ts';
-import { tts } from '../tts.ts';
+import { ttsSettings } from '../tts.ts';
 import { bringInLine, phoneReader } from './phone-reader.tsx';
 import type { SiteReader } from './site-reader.ts';
 import { browserReader, canRead } from './site-scripts.ts';
@@ -25,7 +25,7 @@ export function startSiteSpeech(): void {
 
   let isFirst = true;
   effect(() => {
-    const settings = tts.value.value;
+    const settings = ttsSettings.value;
     if (!settings) return;
     browserReader().setSettings(settings);
     if (isFirst && place.inPhoneApp) untracked(bringInLine);
@@ -38,6 +38,6 @@ export const canReadHere = () => reader !== null;
 
 /** Empty while the settings aren't known. */
 export function ttsSummary(): string {
-  const settings = tts.value.value;
+  const settings = ttsSettings.value;
   return reader && settings ? summaryOf(settings, reader.voiceName(settings)) : '';
 }
