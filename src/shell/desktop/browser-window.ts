@@ -28,7 +28,7 @@ interface PausedRequest {
 /** Far longer than a cold start behind a virus scanner. */
 const START_LIMIT_MS = 60_000;
 /** On a machine that is busy with a game. */
-const PAGE_END_MS = 2_000;
+const PAGE_END_MS = 4_000;
 /** The scripts' own world: they share the page's elements, not its variables. */
 const GUARD = 'guard';
 const CTRL = 2;
