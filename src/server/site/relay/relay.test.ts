@@ -114,6 +114,15 @@ test('on a slow line the next update waits until the last one is there', async (
   }
   wire.resume();
   await vi.waitFor(() => expect(arrived).toEqual(['"likes":1', 'ping', '"likes":3', 'ping']));
+
+  // Where a proxy keeps the pings to itself, only one is waited for.
+  const waits = shortenPauses('noAnswer');
+  wire.pong = () => {};
+  for (metrics.likes = 4; metrics.likes < 7; metrics.likes++) {
+    relay.notifyChange({ atOnce: true });
+    await vi.waitFor(() => expect(arrived).toContain(`"likes":${metrics.likes}`));
+  }
+  expect(waits).toEqual([20_000]);
 });
 
 test('after a restart, a refusal or an expired token the line is back by itself, and the log tells it once', async () => {
