@@ -23,13 +23,16 @@ const FILE_LIMIT_MS = 15_000;
 const UPLOAD_LIMIT_MS = 300_000;
 const LOGIN_IS_OLD = 'ログイン情報が古くなっています。アプリでログインし直してください';
 
-/** Passes a request of the page on to the member site. Fails with the `Refusal` that the page gets. */
+/**
+ * Passes a request of the page on to the member site. Gives undefined when the site has said by its status alone that a
+ * change is made: the page knows whether that will do. Fails with the `Refusal` that the page gets.
+ */
 export async function askMemberSite(
   services: Pick<Services, 'config' | 'log' | 'sitePull' | 'siteReads'>,
   request: Request,
   route: SiteRoute,
   { asked, siteSet, inTurn }: About,
-): Promise<object> {
+): Promise<object | undefined> {
   const { method } = request;
   const { pull, upload, timeLimitMs, inLanguage, each } = route;
   const { path, body } = siteRequest(request, route, asked, siteSet);
@@ -40,8 +43,8 @@ export async function askMemberSite(
       ? await sendFile(services, path, request)
       : method === 'GET'
         ? await siteReads.read((signal) => askSite(config, path, body, { ...limits, signal }))
-        : // That a change is made, the site may say by its status alone.
-          ((await askSite(config, path, body, limits)) ?? {});
+        : await askSite(config, path, body, limits);
+    if (answer === undefined && maySayNothing(method, route)) return undefined;
     if (typeof answer !== 'object' || answer === null) throw new Error('JSONではない応答');
     if (lacksList(answer, route)) throw new Error('一覧がない応答');
     return answer;
@@ -59,6 +62,11 @@ export async function askMemberSite(
   if (pull) await services.sitePull.syncPullOnce(pull);
   if (each) return asList(said).filter(isRecord).map(each);
   return route.answer ? route.answer(asRecord(said), asked) : said;
+}
+
+/** Not where something is made of the answer. Of what is deleted there is nothing to tell. */
+function maySayNothing(method: string, { answer, upload }: SiteRoute): boolean {
+  return method === 'DELETE' || (method !== 'GET' && !answer && !upload);
 }
 
 /** Whoever asks for a list must get one, for the streamer's things would seem to be gone. */

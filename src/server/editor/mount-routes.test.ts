@@ -44,6 +44,7 @@ beforeAll(async () => {
   mountRoutes(app, services, { isSiteMode: () => true } as OpenSets, {
     'GET /plain': {},
     'POST /plain': {},
+    'POST /shaped': { answer: (said) => said },
     'GET /read': { failed: { items: [], error: 'unreachable' } },
     'POST /write': { pull: 'write' },
     'PUT /file': { upload: true },
@@ -58,7 +59,8 @@ afterAll(() => {
 
 async function ask(method: string, path: string, body?: Buffer): Promise<[status: number, json: unknown]> {
   const response = await fetch(url + path, { method, ...(body && { body }) });
-  return [response.status, await response.json()];
+  const text = await response.text();
+  return [response.status, text && JSON.parse(text)];
 }
 
 const REFUSED = '{"error":"full","message":"いっぱいです"}';
@@ -70,7 +72,8 @@ test.each([
   ['POST /plain', 413, '<h1>too large</h1>', 413, { error: 'failed' }],
   ['GET /plain', 200, '<h1>login</h1>', 502, { error: 'failed' }],
   ['GET /plain', 200, '', 502, { error: 'failed' }],
-  ['POST /plain', 200, '', 200, {}],
+  ['POST /plain', 200, '', 200, ''],
+  ['POST /shaped', 200, '', 502, { error: 'failed' }],
   ['POST /plain', 200, '<h1>login</h1>', 502, { error: 'failed' }],
   ['GET /read', 409, REFUSED, 409, { items: [], error: 'unreachable', message: 'いっぱいです' }],
   ['GET /read', 200, '{"items":[]}', 200, { items: [] }],

@@ -44,7 +44,7 @@ export function mountRoutes(
 
   return inOrder;
 
-  async function answer(request: Request, route: SiteRoute): Promise<object> {
+  async function answer(request: Request, route: SiteRoute): Promise<object | undefined> {
     const asked = askedBy(request, route.set ? setOf(request) : null);
     const siteSet = asked.setId === null ? null : services.db.getLocalSetRemoteId(asked.setId);
     /** What changes a record waits for what came before it. */

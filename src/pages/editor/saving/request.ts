@@ -80,24 +80,42 @@ export function onSignedOut(show: () => unknown): void {
 }
 
 /**
- * A success is a 2xx answer in JSON that names no `error`, or an empty one to a change. Never throws. An answer may come
- * late: it is for the window, the item and the set that it was asked for, and the caller looks whether they are still
- * there.
+ * A success is a 2xx answer in JSON that names no `error`. Never throws. An answer may come late: it is for the window, the
+ * item and the set that it was asked for, and the caller looks whether they are still there.
  */
-export async function ask<Data = Fields>(
+export function ask<Data = Fields>(
   method: 'GET' | 'POST' | 'PUT' | 'DELETE',
   path: string,
   options: RequestOptions = {},
 ): Promise<Answer<Data>> {
-  const answer = await send<Data>(method, path, options);
-  if (hasNoAnswer(answer.status)) for (const listener of alarms) listener();
-  return answer;
+  return send(method, path, options, JSON.parse);
+}
+
+/** For a change of which nobody needs to hear more than that it is made: the site may say so by its status alone. */
+export function tell(
+  method: 'POST' | 'PUT' | 'DELETE',
+  path: string,
+  options: RequestOptions = {},
+): Promise<Answer<Record<string, never>>> {
+  return send(method, path, options, (text) => (text === '' ? {} : JSON.parse(text)));
 }
 
 async function send<Data>(
   method: string,
   path: string,
+  options: RequestOptions,
+  read: (text: string) => unknown,
+): Promise<Answer<Data>> {
+  const answer = await exchange<Data>(method, path, options, read);
+  if (hasNoAnswer(answer.status)) for (const listener of alarms) listener();
+  return answer;
+}
+
+async function exchange<Data>(
+  method: string,
+  path: string,
   { body, limitMs = LIMIT_MS, keepalive = false, isFresh = false, breakOff }: RequestOptions,
+  read: (text: string) => unknown,
 ): Promise<Answer<Data>> {
   const isRaw = body instanceof Blob || body instanceof FormData;
   const sent = isRaw ? body : JSON.stringify(body);
@@ -121,7 +139,10 @@ async function send<Data>(
     const { ok, status } = response;
     // Perhaps in another window: the page's own address now shows how to sign in.
     if (response.headers.has('signed-out')) showSignIn();
-    const data = await dataIn(response, method);
+    const data = await response
+      .text()
+      .then(read)
+      .catch(() => null);
     if (ok && isFields(data) && !data.error) {
       if (method !== 'GET') for (const listener of writeListeners) queueMicrotask(() => listener(path));
       return { ok, status, data: data as Data, message: '' };
@@ -138,16 +159,6 @@ async function send<Data>(
     return { ok: false, status: 0, data: {}, message: '' };
   } finally {
     if (outlives) outliving -= size;
-  }
-}
-
-/** Null for what is no JSON. That a change is made, the site may say by its status alone. */
-async function dataIn(response: Response, method: string): Promise<unknown> {
-  try {
-    const text = await response.text();
-    return text === '' && method !== 'GET' ? {} : JSON.parse(text);
-  } catch {
-    return null;
   }
 }
 

@@ -1,7 +1,7 @@
 import type { SwitchbotConfig, SwitchbotDevice } from '../../../../rules/devices/device-records.ts';
 import { switchbotRoutes } from '../../boot.ts';
 import { place } from '../../frame/place.ts';
-import { type Answer, ask, failureText, reasonOf } from '../../saving/request.ts';
+import { type Answer, ask, failureText, reasonOf, tell } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 import { appAlert, appConfirm, pcToast } from '../../ui/index.ts';
 
@@ -40,8 +40,8 @@ function baseWithKeys(): string {
 export async function saveKeys(typed: { token: string; secret: string }): Promise<boolean> {
   const body = { token: typed.token.trim(), secret: typed.secret.trim() };
   const answers = await Promise.all([
-    place.inProgram && ask('POST', `${HERE}/config`, { body }),
-    SITE && ask('POST', `${SITE}/config`, { body }),
+    place.inProgram && tell('POST', `${HERE}/config`, { body }),
+    SITE && tell('POST', `${SITE}/config`, { body }),
   ]);
   const refusal = answers.find((answer) => answer && !answer.ok);
   await keys.read();
@@ -53,8 +53,8 @@ export async function clearKeys(): Promise<boolean> {
   const question = '保存済みのSwitchBotトークンと秘密鍵を削除しますか？';
   if (!(await appConfirm(question, { okLabel: '削除する', danger: true }))) return false;
   const answers = await Promise.all([
-    place.inProgram && ask('POST', `${HERE}/config`, { body: { clearToken: true, clearSecret: true } }),
-    SITE && ask('POST', `${SITE}/config/clear`),
+    place.inProgram && tell('POST', `${HERE}/config`, { body: { clearToken: true, clearSecret: true } }),
+    SITE && tell('POST', `${SITE}/config/clear`),
   ]);
   const refusal = answers.find((answer) => answer && !answer.ok);
   await keys.read();

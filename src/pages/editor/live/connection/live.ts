@@ -4,7 +4,7 @@ import { PLATFORM_LABEL, type Platform } from '../../../../rules/platforms.ts';
 import { channelOf, offeredSites, openSiteSetup } from '../../account/index.ts';
 import { place, signInFirst } from '../../frame/place.ts';
 import { onServerEvent } from '../../frame/server-events.ts';
-import { type Answer, ask, failureText, hasNoAnswer } from '../../saving/request.ts';
+import { type Answer, ask, failureText, hasNoAnswer, tell } from '../../saving/request.ts';
 import { appConfirm, pcToast, TX } from '../../ui/index.ts';
 import {
   connectAll,
@@ -225,7 +225,7 @@ async function disconnect(sites: Platform | 'all', done: string) {
   if (isGivenUp) givenUp = connecting;
   become({ ...state.value, queue: [], isCutting: true });
   knowsEnd = Number.POSITIVE_INFINITY;
-  const answer = await ask('POST', '/api/live/disconnect', { body: sites === 'all' ? {} : { platform: sites } });
+  const answer = await tell('POST', '/api/live/disconnect', { body: sites === 'all' ? {} : { platform: sites } });
   pcToast(answer.ok ? done : '通信に失敗しました');
   if (answer.ok && isGivenUp && state.value.connecting === connecting) become({ ...state.value, connecting: null });
   // A lost answer may have been a success.

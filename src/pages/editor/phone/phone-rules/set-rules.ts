@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { StoredRule } from '../../../../rules/editor/browser-games.ts';
 import { asList, asRecord, isRecord } from '../../../../rules/values.ts';
 import { noteSave } from '../../saving/line.ts';
-import { type Answer, ask, hasNoAnswer, isRefused, reasonOf } from '../../saving/request.ts';
+import { type Answer, ask, hasNoAnswer, isRefused, reasonOf, tell } from '../../saving/request.ts';
 import type { SavingState } from '../../saving/saved-record.ts';
 import { THIS_PAGE, type Unsaved } from '../../saving/unsaved.ts';
 import { type LostSave, rowOf, rowsMadeBy, stillToDo } from './lost-save.ts';
@@ -249,7 +249,7 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
       // One after another, or the last press might not be the one that counts.
       const turn = Promise.resolve(lastSwitches.get(key)).then(() => {
         writes += 1;
-        return ask('PUT', path, { body: { enabled: isOn }, keepalive: true });
+        return tell('PUT', path, { body: { enabled: isOn }, keepalive: true });
       });
       lastSwitches.set(key, turn);
       const answer = await turn;

@@ -1,6 +1,6 @@
 import type { WebFlag } from '../../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../../saving/newest-write.ts';
-import { type Answer, ask, failureText, orderProblem } from '../../saving/request.ts';
+import { type Answer, ask, failureText, orderProblem, tell } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { flagList, loadFlags } from './flag-list.ts';
 
@@ -20,7 +20,7 @@ export async function addFlag({ name, color }: FlagFields): Promise<boolean> {
 
 export async function saveEditFlag(id: number, { name, color }: FlagFields): Promise<boolean> {
   const fields = { name: name.trim(), color };
-  const answer = await ask('POST', `/api/web/flags/${id}`, { body: fields });
+  const answer = await tell('POST', `/api/web/flags/${id}`, { body: fields });
   if (answer.ok) flagList.set(shown().map((flag) => (flag.id === id ? { ...flag, ...fields } : flag)));
   else await tellFailure(answer, 'フラグを保存できませんでした');
   return answer.ok;
@@ -33,7 +33,7 @@ export async function doDeleteFlag({ id, name }: WebFlag): Promise<void> {
     { okLabel: '削除する', danger: true },
   );
   if (!isSure) return;
-  const answer = await ask('DELETE', `/api/web/flags/${id}`);
+  const answer = await tell('DELETE', `/api/web/flags/${id}`);
   if (answer.ok) flagList.set(shown().filter((flag) => flag.id !== id));
   else await tellFailure(answer, 'フラグを削除できませんでした');
 }
@@ -48,7 +48,7 @@ async function tellFailure(answer: Answer<unknown>, text: string) {
 const ONE_LIST = 0;
 
 const saveOrder = createNewestWrite((_list, ids: readonly number[]) =>
-  ask('POST', '/api/web/flags/reorder', { body: { ids } }),
+  tell('POST', '/api/web/flags/reorder', { body: { ids } }),
 );
 
 /** The new order stays on the page, also when it couldn't be saved. */

@@ -42,7 +42,7 @@ export async function ingestImage(image: StockImage): Promise<string | null> {
 /** Stores a picture of the streamer's own, and gives its address. A failure has been told by then, and is null. */
 export async function bringImage(file: File): Promise<string | null> {
   const answer = await uploadImage(file);
-  if (answer.ok && answer.data.url) return answer.data.url;
+  if (answer.ok) return answer.data;
   pcToast(answer.message || '画像をアップロードできませんでした');
   return null;
 }

@@ -1,6 +1,6 @@
 import type { WebRoulette } from '../../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../../saving/newest-write.ts';
-import { ask, failureText, orderProblem } from '../../saving/request.ts';
+import { ask, failureText, orderProblem, tell } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { changeRoulettes, giftIn, loadRoulettes, rouletteList } from './roulette-list.ts';
 import { forgetEditing } from './tag-editing.ts';
@@ -22,7 +22,7 @@ export async function addRoulette({ name, color }: Pick<WebRoulette, 'name' | 'c
 }
 
 const saveOrder = createNewestWrite((setId, ids: readonly number[]) =>
-  ask('POST', '/api/web/roulettes/reorder', { body: { setId, ids } }),
+  tell('POST', '/api/web/roulettes/reorder', { body: { setId, ids } }),
 );
 
 /** The new order stays on the page, also when it couldn't be saved. */
@@ -43,7 +43,7 @@ export async function doDeleteRoulette({ id, name }: WebRoulette): Promise<void>
     { okLabel: '削除する', danger: true },
   );
   if (!isSure) return;
-  const answer = await ask('DELETE', `/api/web/roulettes/${id}?setId=${setId}`);
+  const answer = await tell('DELETE', `/api/web/roulettes/${id}?setId=${setId}`);
   if (!answer.ok) {
     pcToast(failureText(answer, 'ルーレットタグを削除できませんでした'));
     return;
@@ -61,7 +61,7 @@ interface GiftWish {
 
 /** One after another for each gift of a roulette. */
 const saveGift = createNewestWrite((_place: string, { id, ...body }: GiftWish) =>
-  ask('POST', `/api/web/roulettes/${id}/gift`, { body }),
+  tell('POST', `/api/web/roulettes/${id}/gift`, { body }),
 );
 
 /** Puts a gift into a roulette, or takes it out: for all rules of this gift. At once on the page. */

@@ -1,6 +1,6 @@
 import type { WebAction } from '../../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../../saving/newest-write.ts';
-import { ask, orderProblem } from '../../saving/request.ts';
+import { orderProblem, tell } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { knownGifts } from '../gifts/index.ts';
 import { acSorted, type PriceOrder, sameOrder } from './order.ts';
@@ -10,7 +10,7 @@ import { actions, actionsSetId, changeActions, loadActions } from './rules.ts';
 
 const saveOrder = createNewestWrite(async (setId, ids: readonly number[]) => ({
   ids,
-  answer: await ask('POST', '/api/web/actions/reorder', { body: { setId, ids } }),
+  answer: await tell('POST', '/api/web/actions/reorder', { body: { setId, ids } }),
 }));
 
 /** Stays on the page also when it couldn't be saved. */

@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import type { PickerGift, WebAction, WebActionSave, WebSound } from '../../../../rules/editor/rules.ts';
 import { withCommas } from '../../../../rules/text.ts';
 import { createNewestWrite } from '../../saving/newest-write.ts';
-import { type Answer, ask, failureText } from '../../saving/request.ts';
+import { type Answer, failureText, tell } from '../../saving/request.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { withGift } from '../triggers/index.ts';
 import { persistOrder } from './arrange.ts';
@@ -143,7 +143,7 @@ export async function swapRetiredGift({ id, triggerData }: WebAction, gift: Pick
 
 /** What isn't saved with the rule itself. */
 async function write(method: 'POST' | 'DELETE', path: string, body?: object): Promise<Answer> {
-  const answer = await ask(method, `/api/web/actions/${path}`, body && { body });
+  const answer = await tell(method, `/api/web/actions/${path}`, body && { body });
   if (!answer.ok) lookAgain(answer);
   return answer;
 }

@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { GameDeclaration, GameRule, GameValues } from '../../../../rules/editor/browser-games.ts';
 import { listOf, shaped } from '../../../../rules/shape.ts';
 import { asRecord } from '../../../../rules/values.ts';
-import { type Answer, ask, reasonOf } from '../../saving/request.ts';
+import { type Answer, ask, reasonOf, tell } from '../../saving/request.ts';
 import { registerSave } from '../../saving/save-gate.ts';
 import { createSavedRecord, type SavedRecord } from '../../saving/saved-record.ts';
 import type { Unsaved } from '../../saving/unsaved.ts';
@@ -98,7 +98,7 @@ export function createGameSettings(
     ending = new AbortController();
     // A phone may end the page at any time.
     const options = { keepalive: true, breakOff: ending.signal };
-    const answer = await ask('PUT', address, { body: { settings: values }, ...options });
+    const answer = await tell('PUT', address, { body: { settings: values }, ...options });
     if (answer.ok) return { ...answer, data: values };
     return { ...answer, message: whyUnsaved(answer) };
   }

@@ -1,6 +1,6 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { place } from '../../frame/place.ts';
-import { ask } from '../../saving/request.ts';
+import { tell } from '../../saving/request.ts';
 import { pcToast } from '../../ui/index.ts';
 import {
   isUnanswerable,
@@ -101,7 +101,7 @@ async function markRead(read: Inbox, hasThread: boolean) {
     upTo: highest('site'),
     murlaneSeen: hasThread ? highest('chat') : 0,
   };
-  const { ok } = await ask('POST', '/api/web/messages/read', { body });
+  const { ok } = await tell('POST', '/api/web/messages/read', { body });
   if (!ok && state.value === marked) state.value = { ...marked, unread: read.unread };
 }
 
@@ -128,7 +128,7 @@ export async function msgToggleOptout(optout: boolean): Promise<void> {
   };
   isSavingOptout.value = true;
   show(optout);
-  const { ok } = await ask('POST', '/api/web/messages/optout', { body: { optout } });
+  const { ok } = await tell('POST', '/api/web/messages/optout', { body: { optout } });
   isSavingOptout.value = false;
   if (ok) return;
   show(!optout);

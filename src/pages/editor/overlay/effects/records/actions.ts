@@ -1,5 +1,5 @@
 import { createNewestWrite } from '../../../saving/newest-write.ts';
-import { type Answer, ask } from '../../../saving/request.ts';
+import { type Answer, tell } from '../../../saving/request.ts';
 import { appConfirm } from '../../../ui/index.ts';
 import { bodyOf, canPlay, copyOf, type EffectBody, type StoredEffect } from './effect.ts';
 import { changeEffects, readEffects, sentForm } from './effect-list.ts';
@@ -14,7 +14,7 @@ export function isOpened({ id }: Pick<StoredEffect, 'id'>): boolean {
 
 /** Plays it over the streamer's screen. Without `effect` as the member site has it. */
 export async function testEffect(id: number, effect?: EffectBody): Promise<void> {
-  const answer = await ask('POST', `/api/web/effects/${id}/test`, { body: effect ? { effect } : {} });
+  const answer = await tell('POST', `/api/web/effects/${id}/test`, { body: effect ? { effect } : {} });
   say(answer.ok ? 'マイ画面に出しました' : failText(answer, '出せませんでした。'));
 }
 
@@ -32,7 +32,7 @@ export async function tryOpened(): Promise<void> {
 }
 
 const saveListed = createNewestWrite((id, effect: StoredEffect) =>
-  ask('PUT', `/api/web/effects/${id}`, { body: sentForm(id, bodyOf(effect)) }),
+  tell('PUT', `/api/web/effects/${id}`, { body: sentForm(id, bodyOf(effect)) }),
 );
 
 /** Changes an effect that isn't open. Null: a later change of it takes this one along. */
@@ -52,7 +52,7 @@ export async function switchEffect(effect: StoredEffect, enabled: boolean): Prom
 }
 
 export async function copyEffect(effect: StoredEffect): Promise<void> {
-  const answer = await ask('POST', '/api/web/effects', { body: copyOf(effect) });
+  const answer = await tell('POST', '/api/web/effects', { body: copyOf(effect) });
   say(answer.ok ? 'コピーしました' : failText(answer));
   await readEffects();
 }
@@ -61,7 +61,7 @@ export async function deleteEffect({ id, name }: StoredEffect): Promise<void> {
   if (!(await appConfirm(`「${name}」を削除します。`, { okLabel: '削除する', danger: true }))) return;
   // A change that is still to be saved would find it gone.
   if (isOpened({ id })) await opened.peek()?.record.flush();
-  const answer = await ask('DELETE', `/api/web/effects/${id}`);
+  const answer = await tell('DELETE', `/api/web/effects/${id}`);
   if (!answer.ok) return say(failText(answer, '削除できませんでした。'));
   changeEffects((all) => all.filter((effect) => effect.id !== id));
   await readEffects();
@@ -71,7 +71,7 @@ export async function deleteEffect({ id, name }: StoredEffect): Promise<void> {
 const LIST = 0;
 
 const saveOrder = createNewestWrite((_list, ids: readonly number[]) =>
-  ask('POST', '/api/web/effects/reorder', { body: { ids } }),
+  tell('POST', '/api/web/effects/reorder', { body: { ids } }),
 );
 
 export async function orderEffects(ordered: readonly StoredEffect[]): Promise<void> {
@@ -84,7 +84,7 @@ export async function orderEffects(ordered: readonly StoredEffect[]): Promise<vo
 }
 
 export async function clearQueue(): Promise<void> {
-  const answer = await ask('POST', '/api/web/effects/clear', { body: {} });
+  const answer = await tell('POST', '/api/web/effects/clear', { body: {} });
   say(
     answer.ok
       ? '待ちを全部消しました（いま流れている1回は最後まで流れます）'

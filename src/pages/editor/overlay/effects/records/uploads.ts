@@ -1,6 +1,5 @@
 import { cleanUrl, MAX_ITEMS, MAX_URLS } from '../../../../../rules/matching/effects.ts';
 import { uploadImage, uploadSound, uploadVideo } from '../../../rules/media/index.ts';
-import type { Answer } from '../../../saving/request.ts';
 import { fitFrame } from '../stage/fit.ts';
 import { type EffectItem, type MediumKind, newItem } from './effect.ts';
 import { addItem, findItem, hasRoom, TOO_MANY_ITEMS, takeMedium, withMedium } from './items.ts';
@@ -24,11 +23,7 @@ export function kindOfFile({ name, type }: Pick<File, 'name' | 'type'>): MediumK
   return Object.hasOwn(KINDS, ending) ? (KINDS[ending] as MediumKind) : null;
 }
 
-async function upload(kind: MediumKind, file: File): Promise<Answer<string>> {
-  if (kind === 'sound') return uploadSound(file);
-  const answer = await (kind === 'video' ? uploadVideo(file) : uploadImage(file));
-  return answer.ok ? { ...answer, data: answer.data.url } : answer;
-}
+const UPLOADS = { sound: uploadSound, video: uploadVideo, image: uploadImage };
 
 /** `take`: puts it into its place. False when that is gone. */
 async function bring(kind: MediumKind, file: File, take: (medium: { url: string; name: string }) => boolean) {
@@ -43,7 +38,7 @@ async function bring(kind: MediumKind, file: File, take: (medium: { url: string;
   }
   say('アップロード中…');
   const effect = opened.peek();
-  const answer = await upload(kind, file);
+  const answer = await UPLOADS[kind](file);
   if (!answer.ok) {
     const text =
       answer.status >= 400

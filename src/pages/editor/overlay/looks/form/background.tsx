@@ -61,9 +61,9 @@ export function BackgroundPicture({ url, onChoose = showPicture, onRemove = remo
 async function showPicture(file: File): Promise<string> {
   const record = openedSettings.peek();
   const answer = await uploadImage(file, 'background');
-  if (!answer.ok || !answer.data.url) return answer.message || FAILED;
+  if (!answer.ok) return answer.message || FAILED;
   if (openedSettings.peek() === record) {
-    changeSettings({ bgUrl: answer.data.url, bgType: 'image', bgEnabled: true });
+    changeSettings({ bgUrl: answer.data, bgType: 'image', bgEnabled: true });
   } else {
     pcToast('背景は変わっていません。ほかのプロファイルが開かれたため、もう一度選んでください');
   }

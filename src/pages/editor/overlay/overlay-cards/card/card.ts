@@ -4,7 +4,7 @@ import type { OverlayKind } from '../../../../../rules/overlay/catalogue/kinds.t
 import { ovById } from '../../../../../rules/overlay/catalogue/shelves.ts';
 import { asRecord } from '../../../../../rules/values.ts';
 import { noteRead } from '../../../saving/line.ts';
-import { ask } from '../../../saving/request.ts';
+import { ask, tell } from '../../../saving/request.ts';
 import { registerSave } from '../../../saving/save-gate.ts';
 import { createSavedRecord } from '../../../saving/saved-record.ts';
 import type { SaveStateValue } from '../../../ui/index.ts';
@@ -67,7 +67,7 @@ export function settingIn(values: CardValues, fields: readonly CardField[], key:
 function createCard(kind: OverlayKind): OverlayCard {
   const path = `/api/web/overlays/${kind.id}`;
   const write = async (settings: CardValues, keepalive = false) => {
-    const answer = await ask('PUT', path, { body: { settings }, keepalive });
+    const answer = await tell('PUT', path, { body: { settings }, keepalive });
     // Whether it was taken is all that the site says.
     return answer.ok ? { ...answer, data: settings } : { ...answer, message: FAILED };
   };

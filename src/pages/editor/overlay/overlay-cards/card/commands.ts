@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { ask } from '../../../saving/request.ts';
+import { tell } from '../../../saving/request.ts';
 import { appConfirm, pcToast } from '../../../ui/index.ts';
 import type { OverlayCard } from './card.ts';
 
@@ -10,7 +10,7 @@ interface Command {
 }
 
 export function sendCommand({ kind }: OverlayCard, command: Command) {
-  return ask('POST', `/api/web/overlays/${encodeURIComponent(kind.id)}/command`, { body: command });
+  return tell('POST', `/api/web/overlays/${encodeURIComponent(kind.id)}/command`, { body: command });
 }
 
 /** Empties what the overlay has gathered. */

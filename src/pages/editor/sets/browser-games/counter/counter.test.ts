@@ -27,15 +27,18 @@ test('a correction is told also when a later look at the number was answered bef
   expect(counter.value.done).toContain('✓ 「Drummick」の数字を 1,198 にしました');
 });
 
-test('a correction whose answer got lost shows what the number is now, and is not called undone', async () => {
-  let value = 1000;
-  vi.stubGlobal('fetch', async (_address: unknown, { method = 'GET' } = {}) => {
-    if (method === 'GET') return Response.json({ value, start: 1000 });
-    value += 100;
-    return new Response('', { status: 502 });
-  });
-  const { addToCounter, counter, readCounter } = await import('./counter.ts');
-  await readCounter(3);
-  await addToCounter(100);
-  expect(counter.value).toMatchObject({ number: { value: 1100 }, problem: expect.stringContaining('いまの数字') });
-});
+test.each([502, 200])(
+  'a correction with an empty answer (%i) shows what the number is now, and is called neither done nor undone',
+  async (status) => {
+    let value = 1000;
+    vi.stubGlobal('fetch', async (_address: unknown, { method = 'GET' } = {}) => {
+      if (method === 'GET') return Response.json({ value, start: 1000 });
+      value += 100;
+      return new Response('', { status });
+    });
+    const { addToCounter, counter, readCounter } = await import('./counter.ts');
+    await readCounter(3);
+    await addToCounter(100);
+    expect(counter.value).toMatchObject({ number: { value: 1100 }, problem: expect.stringContaining('いまの数字') });
+  },
+);
