@@ -61,15 +61,17 @@ export async function fillPictures({ game, record, shown }: GameSettings): Promi
   const { declaration, stored } = shown.peek();
   const values = record.value.peek();
   const { k = '' } = rulesField(declaration) ?? {};
-  // Whoever has changed none has the game's own first rules, and gets the next ones when it has others.
-  if (!declaration || !values || !stored || !Array.isArray(stored[k])) return;
+  if (!declaration || !values || !stored) return;
+  // Whoever has changed nothing has the game's own first rules, and gets the next ones when it has others.
+  const isStored = () => Array.isArray(stored[k]) || record.state.peek().is !== 'unchanged';
   const filled = withEffectPictures(stored, declaration, game);
   if (filled) record.change(filled);
 
   const rules = () => storedRules(record.value.peek()?.[k]);
   if (!rules().some(lacksPicture)) return;
   await loadGifts();
-  record.change({ [k]: withGiftPictures(rules(), knownGifts.peek()) });
+  // Meanwhile a setting may have been changed, and the rules were saved with it.
+  if (isStored()) record.change({ [k]: withGiftPictures(rules(), knownGifts.peek()) });
 }
 
 const lacksPicture = ({ trigger }: StoredRule) => trigger?.type === 'gift' && !trigger.giftImage;
