@@ -141,14 +141,17 @@ function createRecord({ id, setId, settings }: OverlayProfile): OpenedLook['reco
         body: { settings: value },
         keepalive,
       });
-      if (answer.ok) return settingsIn(answer, answer.data.profile);
+      return answer.ok ? settingsIn(answer, answer.data.profile) : answer;
+    },
+    tellUnsaved({ status }) {
+      if (!records.has(id)) return '';
       const message = '保存できませんでした（変更は反映されていません）';
       addNotice(message, 5000);
-      if (answer.status === GONE.status) {
+      if (status === GONE.status) {
         forgetLook(id);
         void readLooks();
       }
-      return { ...answer, message };
+      return message;
     },
   });
   const ends = [registerSave(record.flush, record.leave), joinUndo(record, 'ギフト一覧・スマートバーの設定')];

@@ -36,10 +36,12 @@ function createRanking(metric: CardMetric): SavedRecord<RankBlock> {
     async save(settings, { keepalive }) {
       const body = { metric, settings };
       const answer = await ask<{ rankings: Rankings }>('PUT', '/api/overlay/account-rankings', { body, keepalive });
-      if (answer.ok) return { ...answer, data: answer.data.rankings[metric] };
+      return answer.ok ? { ...answer, data: answer.data.rankings[metric] } : answer;
+    },
+    tellUnsaved() {
       const message = '保存できませんでした（変更は反映されていません）';
       addNotice(message, 5000);
-      return { ...answer, message };
+      return message;
     },
   });
 }

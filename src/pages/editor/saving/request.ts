@@ -1,3 +1,5 @@
+import { isRefused } from '../../../rules/refusal.ts';
+
 /** Everything that the editor asks the local server goes through here. */
 
 /** What the server said, or didn't. */
@@ -63,7 +65,10 @@ export function hasNoAnswer(status: number): boolean {
   return status === 0 || status >= 500;
 }
 
-export { isRefused } from '../../../rules/refusal.ts';
+/** For good, and by the site itself: a filter on the way answers with a page of its own. */
+export function hasRefused({ status, data }: Pick<Failure, 'status' | 'data'>): boolean {
+  return isRefused(status) && Object.keys(data).length > 0;
+}
 
 let member = '';
 

@@ -71,6 +71,29 @@ test('a window that is closed right after a change takes back nothing that anoth
   expect(stored).toEqual({ width: 400, title: 'from the phone' });
 });
 
+test('a save waits for what others have changed to be readable again, and the streamer is told', async () => {
+  let stored: Look = { width: 320, title: 'old' };
+  let isThere = true;
+  const record = createSavedRecord<Look>({
+    pauseMs: PAUSE_MS,
+    read: async () => (isThere ? success(stored) : FAILED),
+    async save(value) {
+      stored = value;
+      return success(value);
+    },
+    tellUnsaved: (_, { width }) => `${width} isn’t saved`,
+  });
+  await record.read();
+  stored = { width: 320, title: 'from the phone' };
+  isThere = false;
+  record.change({ width: 400 });
+  expect(await record.flush()).toBe(false);
+  expect(record.state.value).toEqual({ is: 'failed', message: '400 isn’t saved' });
+  isThere = true;
+  expect(await record.flush()).toBe(true);
+  expect(stored).toEqual({ width: 400, title: 'from the phone' });
+});
+
 test('what an ended page has left goes out from the next one, but for what others have changed since or the server has refused', async () => {
   let stored: Look = { width: 320, title: 'old', lines: 3 };
   const saves: Look[] = [];
@@ -81,7 +104,7 @@ test('what an ended page has left goes out from the next one, but for what other
       pauseMs: PAUSE_MS,
       read: async () => success(stored),
       async save(value) {
-        if (isRefusing) return { ...FAILED, status: 400 };
+        if (isRefusing) return { ...FAILED, status: 400, data: { error: 'no such lines' } };
         saves.push(value);
         stored = value;
         return success(value);

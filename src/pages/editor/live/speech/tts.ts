@@ -37,12 +37,13 @@ export const tts = createSavedRecord<TtsRecord>({
     // It may have been switched since the record was read, here or elsewhere.
     const settings = { ...settingsOf(record), on: isOn.peek() === true };
     // A phone may end the page at any time.
-    const answer = recordIn(await ask('PUT', PATH, { body: { settings }, keepalive: true }));
-    if (answer.ok) return answer;
-    const message = notSaved(answer.status);
+    return recordIn(await ask('PUT', PATH, { body: { settings }, keepalive: true }));
+  },
+  tellUnsaved({ status }, record) {
+    const message = notSaved(status);
     // What has changed since is on its way already, and has an end of its own.
     if (tts.value.peek() === record) ttsMsg(message);
-    return { ...answer, message };
+    return message;
   },
 });
 

@@ -16,12 +16,11 @@ const REFRESH_MS = 20_000;
 export const rankings = createSavedRecord<AccountRankings>({
   pauseMs: PAUSE_MS,
   read: async () => settingsIn(await ask('GET', PATH)),
-  async save(settings, { keepalive }) {
-    const answer = settingsIn<AccountRankings>(await ask('PUT', PATH, { body: { settings }, keepalive }));
-    if (answer.ok) return answer;
+  save: async (settings, { keepalive }) => settingsIn(await ask('PUT', PATH, { body: { settings }, keepalive })),
+  tellUnsaved(answer) {
     const message = failureText(answer, 'ランキングの設定を保存できませんでした');
     pcToast(message);
-    return { ...answer, message };
+    return message;
   },
 });
 

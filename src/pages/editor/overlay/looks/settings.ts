@@ -83,6 +83,8 @@ function settingsOf(slot: Slot): Settings {
   const key = `${slot.setId}/${slot.slot}`;
   const known = records.get(key);
   if (known) return known.settings;
+  /** Its number may mean another slot by now. */
+  const isForgotten = () => records.get(key)?.settings !== settings;
   const settings: Settings = createSavedRecord<OverlaySettings>({
     pauseMs: PAUSE_MS,
     readAgain: readSettings,
@@ -95,14 +97,15 @@ function settingsOf(slot: Slot): Settings {
       return answer;
     },
     async save(value, { keepalive }) {
-      // Its number may mean another slot by now.
-      if (records.get(key)?.settings !== settings) return { ok: false, status: 410, data: {}, message: '' };
+      if (isForgotten()) return { ok: false, status: 410, data: {}, message: '' };
       const body = { ...slot, settings: value };
-      const answer = settingsIn<OverlaySettings>(await ask('POST', '/api/web/overlay-settings', { body, keepalive }));
-      if (answer.ok) return answer;
+      return settingsIn<OverlaySettings>(await ask('POST', '/api/web/overlay-settings', { body, keepalive }));
+    },
+    tellUnsaved(answer) {
+      if (isForgotten()) return '';
       const message = failureText(answer, '保存できませんでした');
       pcToast(message);
-      return { ...answer, message };
+      return message;
     },
   });
   records.set(key, { settings, unregister: registerSave(settings.flush, settings.leave) });

@@ -73,12 +73,11 @@ export function createLayoutRecord(slot: number, { read, write } = ROUTES): Save
     // Each thing that is done to a part is a step of its own.
     pauseMs: 0,
     read: async () => recordIn(await read(slot)),
-    async save(record, { keepalive }) {
-      const answer = recordIn(await write({ slot, ...layoutIn(record) }, keepalive));
-      if (answer.ok) return answer;
+    save: async (record, { keepalive }) => recordIn(await write({ slot, ...layoutIn(record) }, keepalive)),
+    tellUnsaved(answer) {
       const message = failureText({ ...answer, message: '' }, 'マイ画面の配置を保存できませんでした');
       pcToast(message);
-      return { ...answer, message };
+      return message;
     },
   });
 }

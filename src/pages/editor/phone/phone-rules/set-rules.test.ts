@@ -12,7 +12,8 @@ const rule = (effect: string, more: Partial<StoredRule> = {}): StoredRule => ({
 /** The site's rows, and how it answers. */
 let rows: StoredRule[] = [];
 let lastId = 0;
-let answersSaves = true;
+/** What comes back from a save in place of its answer. */
+let instead: (() => Response) | null = null;
 let saves = 0;
 /** Saves wait for it. */
 let held: Promise<unknown> = Promise.resolve();
@@ -21,7 +22,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   rows = [rule('a', { _aid: 1 }), rule('b', { _aid: 2 })];
   lastId = 2;
-  answersSaves = true;
+  instead = null;
   saves = 0;
   held = Promise.resolve();
   vi.stubGlobal('fetch', async (path: string, { method, body }: { method: string; body?: string }) => {
@@ -37,8 +38,7 @@ beforeEach(() => {
       const { label, ...row } = sent;
       return { ...row, ...(label !== sent.effect && { label }), _aid: lastId };
     });
-    if (!answersSaves) throw new Error('lost');
-    return answer({ created });
+    return instead?.() ?? answer({ created });
   });
 });
 const answer = (data: object) =>
@@ -68,14 +68,17 @@ test('what was added, deleted and changed on a computer meanwhile is still so af
   expect(rules.list.value?.map(({ _aid }) => String(_aid))).toEqual(['4', '2', '3']);
 });
 
-test('a rule whose save got no answer is not made twice, and keeps its place on the page', async () => {
+test.each([
+  ['gets no answer', () => expect.fail('lost')],
+  ['is answered by a status alone', () => new Response()],
+])('a rule whose save %s is not made twice, and keeps its place on the page', async (_, comesBack) => {
   const rules = await opened();
   const key = newRuleKey();
   rules.change({ is: 'added', rule: { ...rule('new', { label: 'mine' }), key }, above: 'row-1' });
-  answersSaves = false;
+  instead = comesBack;
   expect(await rules.flush()).toBe(false);
   expect(rules.state.value.is).toBe('failed');
-  answersSaves = true;
+  instead = null;
   // Somebody at the computer goes on with it.
   rows = rows.map((row) => (row.effect === 'new' ? { ...row, trigger: { type: 'follow', every: 5 } } : row));
   expect(await rules.flush()).toBe(true);

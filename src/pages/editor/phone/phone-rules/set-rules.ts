@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { StoredRule } from '../../../../rules/editor/browser-games.ts';
 import { asList, asRecord, isRecord } from '../../../../rules/values.ts';
 import { noteSave } from '../../saving/line.ts';
-import { type Answer, ask, hasNoAnswer, isRefused, reasonOf, tell } from '../../saving/request.ts';
+import { ask, type Failure, hasNoAnswer, hasRefused, reasonOf, tell } from '../../saving/request.ts';
 import type { SavingState } from '../../saving/saved-record.ts';
 import { THIS_PAGE, type Unsaved } from '../../saving/unsaved.ts';
 import { type LostSave, rowOf, rowsMadeBy, stillToDo } from './lost-save.ts';
@@ -142,9 +142,9 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
     keep();
   }
 
-  function failed(answer: Answer<unknown>, changes: readonly RuleChange[]): false {
+  function failed(answer: Failure, changes: readonly RuleChange[]): false {
     isNewest = false;
-    if (isRefused(answer.status)) for (const change of changes) refused.add(change);
+    if (hasRefused(answer)) for (const change of changes) refused.add(change);
     state.value = { is: 'failed', message: `行を保存できませんでした（${reasonOf({ status: answer.status })}）` };
     keep();
     return false;

@@ -23,9 +23,12 @@ const sound = createSavedRecord<RouletteSound>({
   read: () => ask<RouletteSound>('GET', '/api/roulette/sound'),
   async save(body, { keepalive }) {
     const answer = await ask('POST', '/api/roulette/sound', { body, keepalive });
-    if (answer.ok) return { ...answer, data: body };
-    pcToast(failureText(answer, 'ルーレットの効果音の設定を保存できませんでした'));
-    return answer;
+    return answer.ok ? { ...answer, data: body } : answer;
+  },
+  tellUnsaved(answer) {
+    const message = failureText(answer, 'ルーレットの効果音の設定を保存できませんでした');
+    pcToast(message);
+    return message;
   },
 });
 

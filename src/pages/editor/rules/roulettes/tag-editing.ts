@@ -107,13 +107,14 @@ function createEditing(roulette: WebRoulette): RouletteEditing {
       // A save that failed may have arrived all the same: nobody knows what is stored.
       stored = answer.ok && stored ? { ...stored, ...fields } : null;
       if (answer.status === 404) forgetEditing(id);
-      if (answer.ok) {
-        changeRoulettes(setId, (all) => all.map((one) => (one.id === id ? { ...one, ...fields } : one)));
-        return { ...answer, data: draft };
-      }
+      if (!answer.ok) return answer;
+      changeRoulettes(setId, (all) => all.map((one) => (one.id === id ? { ...one, ...fields } : one)));
+      return { ...answer, data: draft };
+    },
+    tellUnsaved(answer) {
       const message = failureText(answer, 'タグを保存できませんでした');
       pcToast(message);
-      return { ...answer, message };
+      return message;
     },
   });
 

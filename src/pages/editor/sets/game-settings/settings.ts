@@ -77,7 +77,7 @@ export function createGameSettings(
     const failed = [answer, declared].find(({ ok }) => !ok);
     const problem = failed ? reasonOf({ status: failed.status }) : '';
     if (problem) console.warn(`[webgame] ギフト一覧の設定を読めませんでした: ${problem}`);
-    if (failed && isQuiet) return { ...failed, ok: false, data: {}, message: whyUnsaved(failed) };
+    if (failed && isQuiet) return { ...failed, ok: false, data: {} };
     if (!answer.ok) {
       shown.value = { ...shown.peek(), problem };
       return answer;
@@ -99,15 +99,16 @@ export function createGameSettings(
     // A phone may end the page at any time.
     const options = { keepalive: true, breakOff: ending.signal };
     const answer = await tell('PUT', address, { body: { settings: values }, ...options });
-    if (answer.ok) return { ...answer, data: values };
-    return { ...answer, message: whyUnsaved(answer) };
+    return answer.ok ? { ...answer, data: values } : answer;
   }
 
-  const record = createSavedRecord<GameValues>({ read, save, pauseMs: SAVE_PAUSE_MS, ...(unsaved && { unsaved }) });
+  const record = createSavedRecord<GameValues>({
+    read,
+    save,
+    tellUnsaved: ({ status }) => `保存できませんでした（${status || '通信エラー'}）`,
+    pauseMs: SAVE_PAUSE_MS,
+    ...(unsaved && { unsaved }),
+  });
   registerSave(record.flush, record.leave);
   return { game, record, shown };
-}
-
-function whyUnsaved({ status }: Pick<Answer<unknown>, 'status'>): string {
-  return `保存できませんでした（${status || '通信エラー'}）`;
 }

@@ -88,9 +88,11 @@ export function openEffect(first: EffectBody & { id?: number }): OpenedEffect {
       if (isDropped) return success(effect);
       const answer = await send(bodyOf(effect), keepalive);
       // The site cleans it. What it has made of it comes with the next list.
-      if (answer.ok) return success(effect);
+      return answer.ok ? success(effect) : answer;
+    },
+    tellUnsaved(answer) {
       say(failText(answer));
-      return { ...answer, message: '保存できませんでした（もう一度変えると送り直します）' };
+      return '保存できませんでした（もう一度変えると送り直します）';
     },
   });
   return {

@@ -69,7 +69,7 @@ function createCard(kind: OverlayKind): OverlayCard {
   const write = async (settings: CardValues, keepalive = false) => {
     const answer = await tell('PUT', path, { body: { settings }, keepalive });
     // Whether it was taken is all that the site says.
-    return answer.ok ? { ...answer, data: settings } : { ...answer, message: FAILED };
+    return answer.ok ? { ...answer, data: settings } : answer;
   };
   const record = createSavedRecord<CardValues>({
     pauseMs: PAUSE_MS,
@@ -79,6 +79,7 @@ function createCard(kind: OverlayKind): OverlayCard {
       return answer.ok ? { ...answer, data: asRecord(answer.data.settings) } : answer;
     },
     save: (settings, { keepalive }) => write(settings, keepalive),
+    tellUnsaved: () => FAILED,
   });
   registerSave(record.flush, record.leave);
 
