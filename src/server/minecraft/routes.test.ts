@@ -1,10 +1,12 @@
 import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import express from 'express';
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryDatabase } from '../../../test/database.ts';
 import { fetch } from '../../../test/fetch.ts';
+import { cleanUp, testFolder } from '../../../test/server.ts';
 import type { Services } from '../services.ts';
 import { createGameTexts } from './console/game-texts.ts';
 import { mountGameServers } from './routes.ts';
@@ -107,6 +109,8 @@ beforeEach(async () => {
   };
 });
 
+afterEach(cleanUp);
+
 const ACCEPTED = [200, { success: true }];
 
 test('a request names its set by a number above 0', async () => {
@@ -201,6 +205,8 @@ test('a start that waits for its world or its download can be stopped, and one t
 });
 
 test('the editor saves one setting of a server at a time, and the next start has it', async () => {
+  const serverDir = testFolder();
+  Object.assign(pool.getManager(), { serverDir });
   const usual = { memoryMb: 4096, difficulty: 'easy', hardcore: false, levelSeed: '' };
   const address = `mc-server/spec?setId=${set}`;
   expect(await ask(address)).toEqual([200, usual]);
@@ -214,6 +220,7 @@ test('the editor saves one setting of a server at a time, and the next start has
 
   await ask('mc-server/spec', { setId: set, levelSeed: '  ', difficulty: 'deadly' });
   expect(await ask(address)).toEqual([200, { memoryMb: 1024, difficulty: 'easy', hardcore: true, levelSeed: '' }]);
+  expect(readFileSync(join(serverDir, 'qvr-seed.txt'), 'utf8')).toBe('42');
   expect(await ask('mc-server/spec')).toEqual([200, usual]);
 });
 

@@ -4,6 +4,7 @@ import { sanitizeServerSpec } from '../../rules/devices/server-spec.ts';
 import { textOf } from '../../rules/text.ts';
 import { asRecord, numberOr } from '../../rules/values.ts';
 import type { Services } from '../services.ts';
+import { noteFormerSeed } from './folder/server-properties.ts';
 import { askedSetId } from './set-folder.ts';
 
 const SPEC = '/api/mc-server/spec';
@@ -51,7 +52,9 @@ export function mountGameSettings(
         properties,
       });
       services.db.setServerSpec(setId, spec);
-      services.mcPool.getManager(setId, spec);
+      const { serverDir } = services.mcPool.getManager(setId, spec);
+      const formerSeed = textOf(asRecord(stored.properties)['level-seed'] ?? '');
+      if (formerSeed && levelSeed !== undefined) noteFormerSeed(serverDir, formerSeed);
       response.json({ ok: true });
     } catch (error) {
       response.status((error as { status?: number }).status ?? 500).json({ error: errorText(error) });

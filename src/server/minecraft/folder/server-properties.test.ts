@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { parseProperties, printProperties } from '../../../../practice/minecraft/properties.ts';
 import { cleanUp, testFolder } from '../../../../test/server.ts';
 import { sanitizeServerSpec } from '../../../rules/devices/server-spec.ts';
-import { _applySpecToServerProperties, _writeServerProperties } from './server-properties.ts';
+import { _applySpecToServerProperties, _writeServerProperties, noteFormerSeed } from './server-properties.ts';
 
 let folder: string;
 let file: string;
@@ -95,6 +95,12 @@ test('a seed that is taken back leaves the file, and one that was written there 
   writeFileSync(file, `${CONSOLE}level-seed=C:\\\\\\u4e16\\u754c\n`);
   await apply(null);
   expect(seedThere()).toBe('C:\\世界');
+
+  // Written by an earlier version, then changed twice before a start.
+  rmSync(join(folder, 'qvr-seed.txt'));
+  for (const seed of ['C:\\世界', 'other']) noteFormerSeed(folder, seed);
+  await apply(null);
+  expect(seedThere()).toBe('');
 });
 
 test('the password of the console is brought in line without a word of it', async () => {
