@@ -203,6 +203,11 @@ test('overlays are put on the stream from their cards, one press after the other
   await page.getByRole('button', { name: '外す' }).click();
   await place('ギフトランキング').waitFor();
   expect(storedPart('rankGift')).toBeUndefined();
+  site().answer('PUT /api/web/my-screen', 'lost');
+  await place('ギフトランキング').click();
+  await placed.waitFor();
+  expect(storedPart('rankGift')).toBeDefined();
+  site().answer('PUT /api/web/my-screen', null);
 
   site().answer('/api/web/my-screen', { status: 502, json: { error: 'down' } });
   await card('いいねランキング').getByRole('button', { name: '配置済み' }).click();
