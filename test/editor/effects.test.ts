@@ -231,6 +231,12 @@ test('the list stands as the hand has left it, however slow the site is', async 
   const { page } = await openEffects();
   const shown = () => page.locator('.effect h3').allTextContents();
   await expect.poll(shown).toEqual(['あ', 'い', 'う']);
+  // Renamed on another device.
+  Object.assign(site.data.effects[1] ?? {}, { name: 'え' });
+  await page.locator('.effect').filter({ hasText: 'い' }).getByRole('switch').click();
+  await expect.poll(() => site.data.effects[1]).toMatchObject({ name: 'え', enabled: false });
+  await expect.poll(shown).toEqual(['あ', 'え', 'う']);
+
   site.answer('POST /api/web/effects/reorder', { lateMs: 400 });
   site.answer('GET /api/web/effects', { lateMs: 200 });
   site.answer(`PUT /api/web/effects/${lastId}`, { lateMs: 400 });
@@ -244,8 +250,8 @@ test('the list stands as the hand has left it, however slow the site is', async 
     seen.add((await shown()).join(''));
     await page.waitForTimeout(50);
   }
-  expect([...seen]).toEqual(['うあい']);
-  await expect.poll(names).toEqual(['う', 'あ', 'い']);
+  expect([...seen]).toEqual(['うあえ']);
+  await expect.poll(names).toEqual(['う', 'あ', 'え']);
 
   const live = last.getByRole('switch');
   await live.click();

@@ -2,7 +2,7 @@ import { createNewestWrite } from '../../../saving/newest-write.ts';
 import { type Answer, tell } from '../../../saving/request.ts';
 import { appConfirm } from '../../../ui/index.ts';
 import { bodyOf, canPlay, copyOf, type EffectBody, type StoredEffect } from './effect.ts';
-import { changeEffects, readEffects, sentForm } from './effect-list.ts';
+import { askEffects, changeEffects, readEffects, sentForm } from './effect-list.ts';
 import { changeEffect, edited, isWindowOpen, opened } from './opened.ts';
 import { failText, say } from './requests.ts';
 
@@ -31,15 +31,26 @@ export async function tryOpened(): Promise<void> {
   else if (!canPlay(effect)) say('出すもの（動画・画像・音）を1つ以上入れてください');
 }
 
-const saveListed = createNewestWrite((id, effect: StoredEffect) =>
-  tell('PUT', `/api/web/effects/${id}`, { body: sentForm(id, bodyOf(effect)) }),
-);
+/** What was changed of effects that aren't open, and isn't answered yet. */
+const unsaved = new Map<number, Partial<EffectBody>>();
+
+const saveListed = createNewestWrite(async (id, fields: Partial<EffectBody>): Promise<Answer> => {
+  // The site takes whole effects, and this one may have been changed on another device since the list was read.
+  const newest = await askEffects();
+  if (!newest.ok) return newest;
+  const stored = newest.data.find((effect) => effect.id === id);
+  if (!stored) return { ok: false, status: 404, data: {}, message: '' };
+  return tell('PUT', `/api/web/effects/${id}`, { body: sentForm(id, bodyOf({ ...stored, ...fields })) });
+});
 
 /** Changes an effect that isn't open. Null: a later change of it takes this one along. */
-export function changeListed(effect: StoredEffect, fields: Partial<EffectBody>): Promise<Answer | null> {
-  const changed = { ...effect, ...fields };
-  changeEffects((all) => all.map((one) => (one.id === effect.id ? changed : one)));
-  return saveListed(effect.id, changed);
+export async function changeListed({ id }: StoredEffect, fields: Partial<EffectBody>): Promise<Answer | null> {
+  changeEffects((all) => all.map((one) => (one.id === id ? { ...one, ...fields } : one)));
+  const changed = { ...unsaved.get(id), ...fields };
+  unsaved.set(id, changed);
+  const answer = await saveListed(id, changed);
+  if (answer) unsaved.delete(id);
+  return answer;
 }
 
 export async function switchEffect(effect: StoredEffect, enabled: boolean): Promise<void> {
