@@ -18,11 +18,10 @@ const saveSwitch = createNewestWrite((_id, { setId, body }: { setId: number; bod
   postAction(setId, body),
 );
 
-export async function toggleAction({ id, gift_name, image, sound }: WebAction, on: boolean): Promise<void> {
+export async function toggleAction({ id, gift_name }: WebAction, on: boolean): Promise<void> {
   const setId = setOfCards();
   wishedSwitches.value = new Map(wishedSwitches.value).set(id, on);
-  const body = { id, gift_name, enabled: on ? 1 : 0, ...(image && { image }), ...(sound && { sound }) } as const;
-  const answer = await saveSwitch(id, { setId, body });
+  const answer = await saveSwitch(id, { setId, body: { id, gift_name, enabled: on ? 1 : 0 } });
   if (!answer) return;
   if (!answer.ok) {
     pcToast(failureText(answer, 'ON/OFFを切り替えられませんでした'));
