@@ -52,7 +52,7 @@ export function mountSwitchbot(app: Express, data: StreamerData, switchbot: Prac
   app.post('/api/web/switchbot/run', async ({ body: { steps, times } }, response) => {
     response.json({ ok: true });
     for (let pass = 0; pass < times; pass++) {
-      for (const { type, sec, sceneId, deviceId, command, parameter } of steps as Step[]) {
+      for (const { type, sec, sceneId, deviceId, command, parameter = 'default' } of steps as Step[]) {
         if (type === 'wait') await sleep(Number(sec) * 1000);
         else if (type === 'scene') switchbot.performScene(String(sceneId));
         else switchbot.perform(String(deviceId), { command: String(command), parameter });

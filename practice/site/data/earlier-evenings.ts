@@ -1,4 +1,5 @@
 import { sentGift } from '../../gifts.ts';
+import { toGame } from '../games/send-games.ts';
 import { daysAgo } from './days.ts';
 import { command, rulesOf, saveSlots } from './first-evening.ts';
 import type { SiteRow, StreamerData } from './streamer-data.ts';
@@ -50,7 +51,7 @@ const EVENINGS: Evening[] = [
     updated: daysAgo(13, '21:10:00'),
     game: 'Quakefold',
     triggers: ['Finger Heart', 'Galaxy', 'Lion'],
-    step: { type: 'game', game: 'quakefold', pick: '', amount: 1 },
+    step: toGame('quakefold', 'tremor'),
   },
   {
     name: 'いいねで数字が増えるやつ',

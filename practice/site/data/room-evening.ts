@@ -1,7 +1,7 @@
-import { gameMessage } from '../games/send-games.ts';
+import { toGame } from '../games/send-games.ts';
 import { daysAgo } from './days.ts';
 import { command, rulesOf, saveSlots, wait } from './first-evening.ts';
-import type { SiteRow, StreamerData } from './streamer-data.ts';
+import type { StreamerData } from './streamer-data.ts';
 
 const [HELP, PRANK, EVENT] = [1, 2, 3];
 
@@ -19,14 +19,10 @@ export function roomEvening(data: StreamerData): void {
     deviceType: 'Color Bulb',
     parameter,
   });
-  const game = (id: string, pick: string): SiteRow => {
-    const step = { type: 'game', game: id, pick, amount: 1 };
-    return { ...step, ...gameMessage(step) };
-  };
   rules.gift('Rose', '部屋が暗くなる', PRANK, [lamp('setBrightness', '10'), wait(4), lamp('setBrightness', '80')]);
   rules.gift('Finger Heart', '腕輪がふるえる', HELP, [{ type: 'pavlok', stimulus: 'vibe', value: 40 }]);
-  rules.gift('Doughnut', 'Quakefold で地震', PRANK, [game('quakefold', 'tremor')]);
-  rules.gift('Perfume', 'Selvedge の糸が切れる', PRANK, [game('selvedge', 'thread')]);
+  rules.gift('Doughnut', 'Quakefold で地震', PRANK, [toGame('quakefold', 'tremor')]);
+  rules.gift('Perfume', 'Selvedge の糸が切れる', PRANK, [toGame('selvedge', 'thread')]);
   rules.gift('Galaxy', '停電とビリビリ', EVENT, [
     { type: 'scene', target: 'switchbot', sceneId: 'S1', sceneName: '停電' },
     { type: 'pavlok', stimulus: 'zap', value: 20 },

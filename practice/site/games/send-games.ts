@@ -82,3 +82,9 @@ export function gameMessage({ game, pick, amount, time }: Step): Step {
     body: { action: pick, amount, ...(time !== undefined && { time }), from: '{viewer}' },
   };
 }
+
+/** A rule's step, as it is stored. */
+export function toGame(game: string, pick: string): Step {
+  const step = { type: 'game', game, pick, amount: 1 };
+  return { ...step, ...gameMessage(step) };
+}
