@@ -81,7 +81,7 @@ afterEach(async () => {
 const bluetooth: Bluetooth = {
   openPage: () => Promise.reject(new Error('Bluetooth is not available')),
   openSettings: async () => {},
-  isRegistered: async () => null,
+  isRegistered: async () => false,
   register: async () => false,
 };
 

@@ -8,8 +8,8 @@ export interface Bluetooth extends SystemBluetooth {
 export interface SystemBluetooth {
   /** Shows the system's own settings. Fails where it has none. */
   openSettings(): Promise<unknown>;
-  /** Whether the system knows the device with this address. Null where that makes no difference to the line. */
-  isRegistered(address: string): Promise<boolean | null>;
+  /** Whether the line to the device with this address lasts. Windows drops those that it doesn't know. */
+  isRegistered(address: string): Promise<boolean>;
   /** False when the device is away or refuses. */
   register(address: string): Promise<boolean>;
 }

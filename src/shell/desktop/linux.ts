@@ -23,7 +23,7 @@ export const linux: System = {
   },
   bluetooth: {
     openSettings: () => Promise.reject(new Error('each desktop has its own')),
-    isRegistered: async () => null,
+    isRegistered: async () => true,
     register: async () => false,
   },
   async registerScheme(program) {

@@ -38,7 +38,6 @@ export function createRegistration({ bluetooth, pavlokSaved, onChange }: Registr
     enter('checking');
     try {
       const isKnown = await bluetooth.isRegistered(address);
-      if (isKnown === null) return enter('unknown');
       if (isKnown) return enter('paired');
       if (!mayPair) return enter('unpaired');
       enter('pairing');

@@ -69,6 +69,9 @@ test('the streamer chooses a wristband, feels it, and from then on it is the onl
     { by: second?.name, what: '電気 7' },
   ]);
   expect(JSON.parse(readFileSync(saved(), 'utf8'))).toEqual(second);
+  // Windows looks for the real one.
+  const isTold = process.platform === 'win32' ? 'checking' : 'paired';
+  await vi.waitFor(() => expect(tellServer.mock.calls.map(([{ status }]) => status.pair)).toContain(isTold));
 
   expect(await ask({ type: 'pavlok-forget' })).toEqual({ ok: true });
   await vi.waitFor(() => expect(tellServer.mock.lastCall?.[0].status.state).toBe('disconnected'));
