@@ -29,7 +29,6 @@ export async function downloadTemplateAssets(
   template: SiteTemplate,
   tell: (phase: string) => void,
 ): Promise<void> {
-  if (!template.hasWorld && !template.hasPlugins) return;
   const { config, db, log, mcPool, serverFolders } = services;
   const manager = mcPool.getManager(setId);
   const isFilled = (folder: string) => serverFolders.mcDirHasFiles(join(manager.serverDir, folder));
@@ -62,11 +61,13 @@ export async function downloadTemplateAssets(
     }
   }
 
-  const hasWorld = isFilled('world');
-  const hasPlugins = isFilled('plugins');
-  if (hasWorld || hasPlugins) warnOfContent();
-  if (template.hasWorld && !hasWorld) await bring('world', 'ワールド', (archive) => manager.importFirstWorld(archive));
-  if (template.hasPlugins && !hasPlugins) {
+  const lacksWorld = template.hasWorld && !isFilled('world');
+  const lacksPlugins = template.hasPlugins && !isFilled('plugins');
+  // A set that was made in an earlier run has all of it.
+  if (!lacksWorld && !lacksPlugins) return;
+  if (isFilled('world') || isFilled('plugins')) warnOfContent();
+  if (lacksWorld) await bring('world', 'ワールド', (archive) => manager.importFirstWorld(archive));
+  if (lacksPlugins) {
     await bring('plugins', 'プラグイン', (archive) => manager.importPlugins(archive));
   }
 }

@@ -105,6 +105,8 @@ export function createTemplates(services: TemplateNeighbours): Templates {
     const name = db.getActionSetById(setId)?.name || setId;
     const templateId = db.getSourceTemplateId(setId) ?? (await guessTemplateIdByName(setId));
     if (templateId === null) {
+      // One that the streamer has made without a template lacks nothing.
+      if (!db.getActionSetById(setId)?.templateName?.trim()) return true;
       log.warn('initial-sets', `テンプレの紐付けが分からないので素材を取りに行けませんでした: set=${setId}`);
       return false;
     }
