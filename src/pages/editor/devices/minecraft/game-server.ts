@@ -1,9 +1,10 @@
 import { computed, signal } from '@preact/signals';
 import type { McServerInfo, ServerStatus } from '../../../../rules/devices/game-server.ts';
 import { onServerEvent } from '../../frame/server-events.ts';
+import { topTab } from '../../frame/tabs.ts';
 import { ask } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
-import { currentSetName } from '../../sets/my-sets/index.ts';
+import { currentSetName, isSetShown } from '../../sets/my-sets/index.ts';
 import { appConfirm, pcToast } from '../../ui/index.ts';
 import { order } from './orders.ts';
 
@@ -46,6 +47,8 @@ export function followGameServer(): void {
   onServerEvent<{ setId: number; message: string }>('mcServerError', ({ setId, message }) => {
     hear(setId);
     aside.value = { setId, failure: message };
+    // A live's game is also started from other tabs, where no panel tells of it.
+    if (!isOpen(setId) || !isSetShown.peek() || topTab.peek()?.name !== 'game') pcToast(message);
   });
 }
 
