@@ -10,6 +10,8 @@ test.each<[answer: SiteLiveStatus, button: string, live: string, returning: stri
   [{}, 'idle', '', ''],
   [{ state: 'connected', connected, ...set }, 'live', 'tiktok', ''],
   [{ state: 'connected', platform: 'kick' }, 'live', 'kick', ''],
+  [{ state: 'connected', platform: null, connected: null } as unknown as SiteLiveStatus, 'live', 'tiktok', ''],
+  [{ state: 'connected', connected: [null, ...connected] } as unknown as SiteLiveStatus, 'live', 'tiktok', ''],
   [{ state: 'connecting', connected, platform: 'youtube' }, 'live', 'tiktok', 'youtube'],
   [{ state: 'reconnecting', connected }, 'connecting', '', 'tiktok'],
   // It goes on naming what was live.
