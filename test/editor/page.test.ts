@@ -40,6 +40,17 @@ test('who has chosen no language gets new things in that of the device, as the p
   expect(await nameOfNewSet({ 'accept-language': 'ja' })).toBe('Neues Set');
   const told = site.requests.slice(before).filter(({ path }) => path === '/api/web/ui-lang');
   expect(told.map(({ body }) => body)).toEqual([{ lang: 'de' }]);
+
+  // The site names what it makes itself.
+  const made = async (path: string) => {
+    const headers = { 'accept-language': 'de-DE' };
+    const answer = await fetch(`${url}/api/web/${path}`, { method: 'POST', headers });
+    return (await answer.json()) as { setId: number; set: { name: string } };
+  };
+  const { setId } = await made('games/quillhop/new-set');
+  const profiles = await (await fetch(`${url}/api/web/slots?setId=${setId}`)).json();
+  expect(profiles).toMatchObject({ slots: [{ name: 'Slot 1' }, {}, {}, {}, {}] });
+  expect((await made(`sets/${setId}/copy`)).set.name).toMatch(/^Kopie von /);
 });
 
 test('the page brings its settings, whatever they hold, and asks for its files by their version', async () => {

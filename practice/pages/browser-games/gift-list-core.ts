@@ -34,7 +34,7 @@ const SETTINGS: readonly GameField[] = [
   { k: 'glMax', type: 'number', label: '件数', min: 1, max: 20, def: 8 },
   { k: 'glWidth', type: 'range', label: '幅', min: 20, max: 100, def: 80, unit: '%' },
   { k: 'glOpacity', type: 'range', label: '濃さ', min: 0, max: 100, def: 70, unit: '%' },
-  { k: 'glColor', type: 'color', label: '文字の色', def: '#ffffff' },
+  { k: 'glColor', type: 'color', label: '文字色', def: '#ffffff' },
   ...(FontCore
     ? [{ k: 'glFont', type: 'select', label: '文字の形', def: 'sans-serif', options: FontCore.fonts ?? [] }]
     : []),

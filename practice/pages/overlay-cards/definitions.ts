@@ -21,7 +21,7 @@ const theme = (): CardField => ({
 });
 const title = (def: string): CardField => ({ k: 'title', type: 'text', label: 'タイトル（空で非表示）', max: 24, def });
 const scale: CardField = { k: 'size', type: 'float', label: '大きさ', min: 0.5, max: 2, def: 1 };
-const textColor: CardField = { k: 'textColor', type: 'color', label: '文字の色', def: '#ffffff' };
+const textColor: CardField = { k: 'textColor', type: 'color', label: '文字色', def: '#ffffff' };
 const people = (def: number): CardField => ({ k: 'count', label: '表示人数', min: 1, max: 10, def, unit: '人' });
 const subscriptions: readonly CardField[] = [
   { k: 'trigSub', type: 'bool', label: 'サブスクでも動かす', def: false },

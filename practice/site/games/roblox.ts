@@ -61,12 +61,16 @@ export function mountRoblox(app: Express, data: StreamerData): void {
     }));
     response.json({ rows });
   });
-  app.post('/api/web/roblox/new-set', ({ body: { game } }, response) => {
+  app.post('/api/web/roblox/new-set', (request, response) => {
+    const { game } = request.body;
     const name = game === EGGS ? 'Roblox Fendaro' : 'Roblox Sandpour';
     const rules = picksOf(game).map(
       ({ id: pick, label }): FirstRule => [label, { type: 'roblox', target: 'roblox', pick }],
     );
-    response.json({ setId: addGameSet(data, { name, game_name: 'Roblox', category_name: name }, rules), name });
+    response.json({
+      setId: addGameSet(data, request, { name, game_name: 'Roblox', category_name: name }, rules),
+      name,
+    });
   });
   app.post('/api/web/roblox/run', ({ body: { steps, times, label } }, response) => {
     if (!link) {

@@ -1,8 +1,8 @@
-import type { Express } from 'express';
+import type { Express, Request } from 'express';
 import type { Step } from '../../../src/rules/records.ts';
 import { deviceOfSteps } from '../../../src/rules/steps.ts';
 import { sentGift } from '../../gifts.ts';
-import { notFound } from '../answers.ts';
+import { firstSlots, notFound } from '../answers.ts';
 import { saveSlots } from '../data/first-evening.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 import { GAMES, gameMessage } from '../games/send-games.ts';
@@ -17,7 +17,8 @@ export function mountNewSets(app: Express, data: StreamerData): void {
     response.json({ cat: { 2: 14, 3: 3, 'mod:quakefold': 8 }, web: { quillhop: 9 } });
   });
 
-  app.post(['/api/web/games/:id/new-set', '/api/web/send-games/:id/new-set'], ({ params: { id }, body }, response) => {
+  app.post(['/api/web/games/:id/new-set', '/api/web/send-games/:id/new-set'], (request, response) => {
+    const { id } = request.params;
     const game = GAMES.find((one) => one.id === id);
     if (!game) return notFound(response);
     const { name, art, kind, picks = [] } = game;
@@ -27,7 +28,10 @@ export function mountNewSets(app: Express, data: StreamerData): void {
         ? [label, { ...step, type: 'webgame', target: 'webgame', web: true }]
         : [label, { ...step, type: 'game', ...gameMessage(step) }];
     });
-    response.json({ setId: addGameSet(data, { name, thumb_url: art, list_tab: body?.tab }, rules), name });
+    response.json({
+      setId: addGameSet(data, request, { name, thumb_url: art, list_tab: request.body?.tab }, rules),
+      name,
+    });
   });
 }
 
@@ -35,10 +39,15 @@ export function mountNewSets(app: Express, data: StreamerData): void {
 export type FirstRule = readonly [name: string, step: Step];
 
 /** Answers the new set's id. */
-export function addGameSet(data: StreamerData, fields: SiteRow, rules: readonly FirstRule[]): unknown {
+export function addGameSet(
+  data: StreamerData,
+  request: Request,
+  fields: SiteRow,
+  rules: readonly FirstRule[],
+): unknown {
   const { name } = fields;
   const { id } = addSet(data, { game_name: name, category_name: name, ...fields });
-  saveSlots(data, Number(id), {});
+  saveSlots(data, Number(id), {}, firstSlots(request));
   for (const [place, [rule, step]] of rules.entries()) {
     data.save('actions', {
       id: data.newId('actions'),

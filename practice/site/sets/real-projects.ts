@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import type { RealProject, RealTrigger } from '../../../src/rules/editor/real-projects.ts';
 import { sentGift, TIKTOK_GIFTS } from '../../gifts.ts';
-import { notFound } from '../answers.ts';
+import { firstSlots, notFound } from '../answers.ts';
 import { saveSlots, wait } from '../data/first-evening.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 import { addSet } from './set-list.ts';
@@ -73,14 +73,15 @@ export const REAL_PROJECTS: readonly Project[] = [
 ];
 
 export function mountRealProjects(app: Express, data: StreamerData): void {
-  app.post('/api/web/real/new-set', ({ body }, response) => {
+  app.post('/api/web/real/new-set', (request, response) => {
+    const { body } = request;
     const project = REAL_PROJECTS.find(({ id }) => id === body.project);
     if (!project) return notFound(response);
     const { name, rows } = project;
     const { deviceId = '', deviceType = '' } = body;
     const order = (command: string) => ({ type: 'command', target: 'switchbot', deviceId, deviceType, command });
     const set = addSet(data, { name, category_name: name });
-    saveSlots(data, Number(set.id), {});
+    saveSlots(data, Number(set.id), {}, firstSlots(request));
     for (const [place, row] of rows.entries()) {
       data.save('actions', {
         id: data.newId('actions'),

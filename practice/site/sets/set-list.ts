@@ -3,7 +3,7 @@ import type { Server } from 'socket.io';
 import { summarizeRules } from '../../../src/rules/editor/set-summary.ts';
 import type { WebSet } from '../../../src/rules/editor/sets.ts';
 import { asList, asRecord } from '../../../src/rules/values.ts';
-import { newName, siteOf } from '../answers.ts';
+import { firstSlots, newName, siteOf } from '../answers.ts';
 import { saveSlots } from '../data/first-evening.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 import { ruleOf } from './rules.ts';
@@ -39,8 +39,7 @@ export function mountSetList(app: Express, realtime: Server, data: StreamerData)
 
   app.post('/api/web/sets', (request, response) => {
     const set = addSet(data, { name: request.body.name || newName(request, '新しいセット') });
-    const slots = [1, 2, 3, 4, 5].map((num) => newName(request, '枠{num}', { num }));
-    saveSlots(data, Number(set.id), {}, slots);
+    saveSlots(data, Number(set.id), {}, firstSlots(request));
     response.json({ set });
   });
 

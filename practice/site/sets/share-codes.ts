@@ -2,7 +2,7 @@ import type { Express } from 'express';
 import { normalizeSetSettings } from '../../../src/rules/overlay/overlay-settings.ts';
 import { type ParsedSet, parseShareCode } from '../../../src/server/sets/share-codes/read.ts';
 import { type SharedSet, writeShareCode } from '../../../src/server/sets/share-codes/write.ts';
-import { notFound } from '../answers.ts';
+import { firstSlots, notFound } from '../answers.ts';
 import { saveSlots } from '../data/first-evening.ts';
 import type { SiteRow, StreamerData } from '../data/streamer-data.ts';
 import { ruleOf } from './rules.ts';
@@ -16,9 +16,9 @@ export function mountShareCodes(app: Express, data: StreamerData): void {
     response.json(writeShareCode(sharedSet(data, set)));
   });
 
-  app.post('/api/web/sets/import-code', ({ body }, response) => {
+  app.post('/api/web/sets/import-code', (request, response) => {
     try {
-      const { id, name } = storeSet(data, parseShareCode(body.code));
+      const { id, name } = storeSet(data, parseShareCode(request.body.code), firstSlots(request));
       response.json({ setId: id, name, droppedImages: 0, droppedActions: 0 });
     } catch (error) {
       response.status(400).json({ error: 'invalid code', message: (error as Error).message });
@@ -54,7 +54,7 @@ function sharedSet(data: StreamerData, set: SiteRow): SharedSet {
   } as unknown as SharedSet;
 }
 
-function storeSet(data: StreamerData, parsed: ParsedSet): SiteRow {
+function storeSet(data: StreamerData, parsed: ParsedSet, slots: string[]): SiteRow {
   const { name, overlays, activeOverlayIndex, roulettes, actions } = parsed;
   const set = addSet(data, {
     name,
@@ -65,7 +65,7 @@ function storeSet(data: StreamerData, parsed: ParsedSet): SiteRow {
     source_template_id: parsed.sourceTemplateId,
     active_overlay_slot: activeOverlayIndex,
   });
-  saveSlots(data, Number(set.id), {});
+  saveSlots(data, Number(set.id), {}, slots);
   for (const [slot, looks] of (overlays ?? []).entries()) {
     data.save('overlay_settings', { set_id: set.id, slot, ...looks });
   }

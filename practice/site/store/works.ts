@@ -11,7 +11,7 @@ const DAY = 86_400_000;
 /** The practice streamer's id as a creator. */
 export const ME = 7;
 
-export const KIND_LABELS = { overlay: 'オーバーレイ', game: 'ブラウザのゲーム', exe: 'PC のゲーム' };
+export const KIND_LABELS = { overlay: 'オーバーレイ', game: 'ブラウザのゲーム', exe: 'PC ゲーム' };
 export const coverOf = (title: string) => `/covers/${encodeURIComponent(title)}`;
 
 export const SHOPS: Readonly<Record<string, CreatorProfile>> = {

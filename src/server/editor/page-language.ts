@@ -45,7 +45,7 @@ export function createPageLanguage(services: Pick<Services, 'config' | 'log' | '
 }
 
 /** As the page finds it by itself. */
-function deviceLanguage(request: Request): string {
+export function deviceLanguage(request: Request): string {
   const device = request.acceptsLanguages().filter((tag) => tag !== '*');
   return chooseLanguage({ forced: '', cookie: '', userAgent: '', site: '', device });
 }

@@ -12,6 +12,7 @@ export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes
   const picture: SiteFile = { file: true, freshSec: 3600 };
   const newSet: SiteRoute = {
     pull: 'set-create',
+    inLanguage: true,
     failed: { error: 'failed', message: '作成に失敗しました' },
     answer(said) {
       if (openSets.isSiteMode()) return said;
@@ -64,6 +65,7 @@ export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes
     },
     'POST /api/web/sets/import-code': {
       pull: 'set-import',
+      inLanguage: true,
       timeLimitMs: IMPORT_LIMIT_MS,
       first({ body }) {
         try {
