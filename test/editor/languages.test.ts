@@ -19,6 +19,7 @@ const TABLES: Record<string, Record<string, string>> = {
     使用中: 'In use',
     '（数のあとの）人': ' people',
     表示できるアクションがありません: 'Nothing to show',
+    未分類: 'No flag',
   },
   ar: { ゲーム: 'الألعاب', アクションセット: 'المجموعات', 言語: 'اللغة', ログインが必要です: 'يجب تسجيل الدخول' },
 };
@@ -169,4 +170,19 @@ test('the overlays in the editor speak its language', async () => {
   });
   await page.goto(`${url}/o/app?preview=1`);
   await expect.poll(() => page.locator('#empty').textContent()).toBe('Nothing to show');
+
+  // But what the streamer has named stays.
+  const rule = { name: 'コピー', triggerType: 'custom' };
+  const actions = [{ ...rule, flagId: 1, flagName: '削除' }, rule, rule];
+  const settings = { layout: 'flag-rotation', itemsPerRow: 1, rowsPerPage: 1 };
+  await inPage(page, 'OverlayCore.render(data)', { settings, actions });
+  await inPage(page, 'OverlayCore.showPage(1)');
+  const texts = () =>
+    inPage(page, "[...document.querySelectorAll('.flagtab, .name')].map((one) => one.textContent).join()");
+  await expect.poll(texts).toMatch(/^削除,No flag \(\d\/2\)(,コピー)+$/);
+  await page.goto(`${url}/o/app?view=ranking&preview=1`);
+  const viewers = ['', 'コピー'].map((viewerId) => ({ viewerId, nickname: 'コピー', giftTotal: 5 }));
+  await inPage(page, 'void RankingCore.render(data)', { settings: { rankLayout: 'list' }, viewerStats: viewers });
+  const names = () => inPage(page, "[...document.querySelectorAll('.name')].map((one) => one.textContent).join()");
+  await expect.poll(names).toMatch(/^Copy,コピー/);
 });

@@ -48,7 +48,8 @@ export function cellAround(
   const ems = isNamed ? emsOf(textOf(a.name ?? '')) : 0;
   // Two lines always hold 9 letters. Only longer names are ever cut, for that costs something at each change of page.
   const name = isNamed ? `<div class="name${ems > 9 ? ' long' : ''}">${esc(a.name)}</div>` : '';
-  return `<div class="cell${kind}${isText ? ' all-name' : ''}"${gift}${type} style="--ems:${ems}${style}"><i class="qvt-top"></i>${pictures}${name}</div>`;
+  // The words in it are the streamer's own.
+  return `<div class="cell${kind}${isText ? ' all-name' : ''}" data-no-i18n${gift}${type} style="--ems:${ems}${style}"><i class="qvt-top"></i>${pictures}${name}</div>`;
 }
 
 /** Empty for an item without a picture: the icon of a gift would be wrong. */

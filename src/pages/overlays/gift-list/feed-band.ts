@@ -99,7 +99,7 @@ function bandOf({ count, picture, label, who, avatar }: Sent): HTMLElement {
   const el = document.createElement('div');
   el.className = 'qvr-gf-t';
   const face = avatar && `<img src="${esc(avatar)}" alt="">`;
-  el.innerHTML = `<div class="qvr-gf-ln qvr-gf-tt">${picture}<span class="qvr-gf-lbl">${esc(label.replace(/\n/g, ''))}</span><span class="qvr-gf-ct">x${count}</span></div><div class="qvr-gf-ln qvr-gf-st"><span class="qvr-gf-av">${NO_PICTURE}${face}</span><span class="qvr-gf-lbl">${esc(who)}</span></div>`;
+  el.innerHTML = `<div class="qvr-gf-ln qvr-gf-tt">${picture}<span class="qvr-gf-lbl">${esc(label.replace(/\n/g, ''))}</span><span class="qvr-gf-ct">x${count}</span></div><div class="qvr-gf-ln qvr-gf-st"><span class="qvr-gf-av">${NO_PICTURE}${face}</span><span class="qvr-gf-lbl" data-no-i18n>${esc(who)}</span></div>`;
   return el;
 }
 

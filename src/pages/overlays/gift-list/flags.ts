@@ -17,6 +17,9 @@ interface Group {
   actions: ListRow[];
 }
 
+/** The streamer has named all others. */
+const [NO_FLAG, NO_NAME] = ['未分類', '(フラグ)'];
+
 /** The rules by flag, in the flags' order and each flag on pages of its own. Those without a flag come last. */
 export function buildFlagPages(actions: readonly ListRow[], perPage: number): { pages: ListRow[][]; meta: FlagPage[] } {
   const groups = new Map<number | null, Group>();
@@ -27,10 +30,10 @@ export function buildFlagPages(actions: readonly ListRow[], perPage: number): { 
       const { flagName, flagColor, flagSort } = action;
       group =
         flagId === null
-          ? { flagId, flagName: '未分類', flagColor: null, sort: Number.POSITIVE_INFINITY, actions: [] }
+          ? { flagId, flagName: NO_FLAG, flagColor: null, sort: Number.POSITIVE_INFINITY, actions: [] }
           : {
               flagId,
-              flagName: flagName || '(フラグ)',
+              flagName: flagName || NO_NAME,
               flagColor: flagColor ?? null,
               sort: flagSort ?? UNSORTED,
               actions: [],
@@ -64,9 +67,10 @@ export function renderFlagTabs(meta: readonly FlagPage[]): void {
   tabs.innerHTML = flags
     .map((flag) => {
       const name = esc(flag.flagName);
-      const widest = esc(tabText(flag.flagName, flag.count, flag.count));
+      const widest = name + placeText(flag.count, flag.count);
       const color = colorOf(flag);
-      return `<div class="flagtab" data-fid="${flag.flagId}" data-name="${name}" data-widest="${widest}" style="--tabcolor:${color};--tabink:${inkOn(color)}">${name}</div>`;
+      const isOurs = flag.flagName === NO_FLAG || flag.flagName === NO_NAME;
+      return `<div class="flagtab"${isOurs ? '' : ' data-no-i18n'} data-fid="${flag.flagId}" data-name="${name}" data-widest="${widest}" style="--tabcolor:${color};--tabink:${inkOn(color)}">${name}</div>`;
     })
     .join('');
 }
@@ -77,14 +81,14 @@ export function updateFlagTabHL(): void {
   if (!shown) return;
   for (const tab of document.querySelectorAll<HTMLElement>('#flagtabs .flagtab')) {
     const isShown = tab.dataset.fid === String(shown.flagId);
-    const name = tab.dataset.name ?? '';
     tab.classList.toggle('active', isShown);
-    tab.textContent = isShown ? tabText(name, shown.idx, shown.count) : name;
+    // Two texts, for the first is translated alone.
+    tab.replaceChildren(tab.dataset.name ?? '', isShown ? placeText(shown.idx, shown.count) : '');
   }
 }
 
-function tabText(name: string, idx: number, count: number): string {
-  return count > 1 ? `${name} (${idx}/${count})` : name;
+function placeText(idx: number, count: number): string {
+  return count > 1 ? ` (${idx}/${count})` : '';
 }
 
 /** The pages whose segments stand in the bar. */

@@ -73,7 +73,10 @@ function viewerKey(entry: RankingEntry | undefined): string | null {
 }
 
 function makeName(entry: RankingEntry | undefined): HTMLElement {
-  return inTextColor(make('name', entry?.nickname || entry?.viewerId || ''));
+  const name = make('name', entry?.nickname || entry?.viewerId || '');
+  // Only the samples have names in the page's language.
+  name.toggleAttribute('data-no-i18n', Boolean(entry?.viewerId));
+  return inTextColor(name);
 }
 
 function makeValue(number: Text): HTMLElement {
