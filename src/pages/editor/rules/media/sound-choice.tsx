@@ -14,7 +14,7 @@ interface SoundChoiceProps {
   ways: SoundWays;
 }
 
-/** More are found by their names. */
+/** The rest shows when its name is typed. */
 const SOUND_RENDER_CAP = 200;
 
 const WORDS = {
