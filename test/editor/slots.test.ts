@@ -200,3 +200,14 @@ test('a form whose looks could not be read says so, and reads them again', async
   await press('もう一度読み込む');
   await page.getByRole('combobox', { name: 'レイアウト' }).waitFor();
 });
+
+test('a second window follows the first one, and changes no look that has only moved up', async () => {
+  const [first, second] = [await openSet(), await openSet()];
+  await expect.poll(first.current).toBe('罰ゲーム中');
+  await first.press('プロファイルを追加');
+  await expect.poll(second.current).toBe('プロファイル2');
+  await first.onSlot('罰ゲーム中', '削除');
+  await first.press('削除する');
+  await expect.poll(second.names).toEqual(['プロファイル2']);
+  await expect.poll(second.current).toBe('プロファイル2');
+});

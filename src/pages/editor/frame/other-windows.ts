@@ -1,5 +1,5 @@
 import { refreshDrawn } from '../saving/saved-record.ts';
-import { onServerEvent } from './server-events.ts';
+import { onStreamerChange } from './server-events.ts';
 
 const PAUSE_MS = 2000;
 
@@ -14,9 +14,7 @@ let isFree = () => true;
 export function followOtherWindows(mayRefresh = isFree): void {
   isFree = mayRefresh;
   addEventListener('focus', refreshSoon);
-  onServerEvent('setsChanged', refreshSoon);
-  // Only the member site sends it, to its own pages.
-  onServerEvent('sync:poke', refreshSoon);
+  onStreamerChange(refreshSoon);
 }
 
 /** At once, but never twice within the pause. */

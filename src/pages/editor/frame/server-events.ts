@@ -52,6 +52,13 @@ export function onSeenServerState<News>(name: string, handler: (news: News) => u
   });
 }
 
+/** The streamer's sets, looks or rules have changed, here or in another window, on the phone or on the member site. */
+export function onStreamerChange(handler: () => unknown): void {
+  onServerEvent('setsChanged', handler);
+  // Only the member site sends it, to its own pages.
+  onServerEvent('sync:poke', handler);
+}
+
 /** Sends a realtime command. While the server is away it is gone, and false: what runs late runs for nobody. */
 export function sendCommand(name: string, ...payload: [(object | string)?]): boolean {
   if (!line?.connected) return false;

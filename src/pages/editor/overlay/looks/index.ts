@@ -7,7 +7,7 @@ import { OverlayPanel } from './overlay-panel.tsx';
 import { startPreviews } from './previews.ts';
 import { followRankings } from './rankings.ts';
 import { openedSettings } from './settings.ts';
-import { openSlots } from './slots.ts';
+import { followSlots, openSlots } from './slots.ts';
 
 /** How the gift list, the smart bar and the rankings look. */
 export { registerBesideBar } from './bar-neighbour.ts';
@@ -26,6 +26,7 @@ export function startLooks(): void {
     const setId = currentSetId.value;
     if (isSetShown.value && setId !== null) queueMicrotask(() => openSlots(setId));
   });
+  followSlots();
   registerUndo(() => {
     if (topTab.value?.name !== 'game' || !isSetShown.value) return null;
     return isNeighbourOpen.value ? (barNeighbour.value?.lastChange() ?? null) : openedSettings.value;

@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { onServerEvent } from '../../frame/server-events.ts';
+import { onStreamerChange } from '../../frame/server-events.ts';
 import { registerTab } from '../../frame/tabs.ts';
 import { followAssets } from './asset-news.ts';
 import { GameTab } from './game-tab.tsx';
@@ -53,7 +53,5 @@ export function startSets(): void {
 
 /** Other pages and devices change them, too. */
 export function followSets(): void {
-  onServerEvent('setsChanged', followNews);
-  // Only the member site sends it, to its own pages.
-  onServerEvent('sync:poke', followNews);
+  onStreamerChange(followNews);
 }
