@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type PracticeSite, startPracticeSite } from '../../../practice/site.ts';
 import { temporaryDatabase } from '../../../test/database.ts';
 import { fetch } from '../../../test/fetch.ts';
+import { shortenPauses } from '../../../test/short-pauses.ts';
 import type { Config } from '../config.ts';
 import type { Database } from '../database/index.ts';
 import { createLocalAccount } from '../local-account.ts';
@@ -87,6 +88,18 @@ test('a change that is saved while a pull runs arrives with the next one, which 
   expect(site.requests).toHaveLength(3);
   await sitePull.syncPullOnce();
   expect(site.requests).toHaveLength(4);
+});
+
+test('what was changed arrives by itself when its own pull has failed', async () => {
+  const pauses = shortenPauses('pullAgain');
+  await sitePull.syncPullOnce('startup');
+  site.data.save('actions', { id: 101, name: '焼き鳥おかわり' });
+  site.answer(PULL, { status: 503 });
+  expect((await sitePull.syncPullOnce('action-save')).ok).toBe(false);
+  site.answer(PULL, null);
+  await vi.waitFor(() => expect(db.findActionByRemoteId(101)?.name).toBe('焼き鳥おかわり'));
+  expect(pauses[0]).toBeGreaterThan(1000);
+  vi.restoreAllMocks();
 });
 
 test('a pull that fails is a result, leaves everything as it was, and the full one is given up in the end', async () => {

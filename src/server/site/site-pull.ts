@@ -14,6 +14,10 @@ export interface SitePull {
   syncPullOnce(reason?: string): Promise<PullResult>;
 }
 
+const AGAIN_MS = 10_000;
+/** The same pull may get through a moment later. */
+const PASSING = /^(network|bad-response|http-(429|5\d\d))$/;
+
 export function createSitePull(
   services: Pick<
     Services,
@@ -23,12 +27,23 @@ export function createSitePull(
   const client = createSyncClient(services);
   let _syncInflight: Promise<PullResult> | null = null;
   let followUp: Promise<PullResult> | null = null;
+  let hasPulled = false;
+  let again: NodeJS.Timeout | undefined;
+  const pullAgain = () => void pull.syncPullOnce('again');
   /** Undefined until the first pull that changed something. */
   let minecraftName: string | undefined;
 
   function start(reason: string): Promise<PullResult> {
+    clearTimeout(again);
     _syncInflight = run(reason)
       .catch((error): PullResult => ({ ok: false, error: errorText(error) }))
+      .then((result) => {
+        hasPulled ||= result.ok;
+        // Gifts would go on running the old rule, though the editor says that the new one is saved. The first pull may ask
+        // for everything, and is given up after a few tries: those are for the times when somebody needs it.
+        if (!result.ok && hasPulled && PASSING.test(result.error)) again = setTimeout(pullAgain, AGAIN_MS);
+        return result;
+      })
       .finally(() => {
         _syncInflight = null;
       });
@@ -68,7 +83,7 @@ export function createSitePull(
     services.player.resolveNow();
   }
 
-  return {
+  const pull: SitePull = {
     syncPullOnce(reason = 'after-save') {
       if (!_syncInflight) return start(reason);
       if (reason === 'startup' || reason === 'connect') return _syncInflight;
@@ -80,6 +95,7 @@ export function createSitePull(
       return followUp;
     },
   };
+  return pull;
 }
 
 /** The first pull may change a great deal at once; this copy is the way back. */

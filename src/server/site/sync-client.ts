@@ -8,7 +8,7 @@ import type { Services } from '../services.ts';
 
 /**
  * Asks the member site for every row that has changed since the last pull and hands the answer to the database. Nothing
- * is ever sent back, and there is no timer: a pull that fails leaves one log line, and the next trigger tries again.
+ * is ever sent back. A pull that fails leaves one log line, and `site-pull.ts` tries again.
  */
 export interface SyncClient {
   /** Never fails. While a pull runs, its result is the answer to every further call. */
