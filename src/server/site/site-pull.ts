@@ -15,6 +15,8 @@ export interface SitePull {
 }
 
 const AGAIN_MS = 10_000;
+/** Each time twice as long, for a site that is down hears this from everybody. */
+const LONGEST_PAUSE_MS = 300_000;
 /** The same pull may get through a moment later. */
 const PASSING = /^(network|bad-response|http-(429|5\d\d))$/;
 
@@ -29,6 +31,7 @@ export function createSitePull(
   let followUp: Promise<PullResult> | null = null;
   let hasPulled = false;
   let again: NodeJS.Timeout | undefined;
+  let pauseMs = AGAIN_MS;
   const pullAgain = () => void pull.syncPullOnce('again');
   /** Undefined until the first pull that changed something. */
   let minecraftName: string | undefined;
@@ -41,7 +44,12 @@ export function createSitePull(
         hasPulled ||= result.ok;
         // Gifts would go on running the old rule, though the editor says that the new one is saved. The first pull may ask
         // for everything, and is given up after a few tries: those are for the times when somebody needs it.
-        if (!result.ok && hasPulled && PASSING.test(result.error)) again = setTimeout(pullAgain, AGAIN_MS);
+        if (result.ok) {
+          pauseMs = AGAIN_MS;
+        } else if (hasPulled && PASSING.test(result.error)) {
+          again = setTimeout(pullAgain, pauseMs);
+          pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS);
+        }
         return result;
       })
       .finally(() => {
