@@ -5,21 +5,11 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { held } from '../../../test/held-files.ts';
 import type { Config } from '../config.ts';
 import { openDatabase } from './index.ts';
 
-/** How often a virus scanner still refuses a new copy's name. */
-const held = vi.hoisted(() => ({ times: 0 }));
-vi.mock('node:fs', async (original) => {
-  const fs = await original<typeof import('node:fs')>();
-  return {
-    ...fs,
-    renameSync(from: string, to: string) {
-      if (held.times-- > 0) throw Object.assign(new Error('held'), { code: 'EPERM' });
-      fs.renameSync(from, to);
-    },
-  };
-});
+vi.mock('node:fs', async (original) => (await import('../../../test/held-files.ts')).withScanner(await original()));
 
 const SITE = 'https://site.example';
 let folder: string;

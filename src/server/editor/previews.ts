@@ -82,7 +82,6 @@ export function mountPreviews(
 /** In the editor the overlays speak its language. On stream the member site sends them, and sees to that itself. */
 function words(lang: string): string {
   if (!/^[a-z]{2}$/.test(lang) || lang === 'ja') return '';
-  const files = ['i18n', ...new Set(['en', lang])].map((name) => (name === 'i18n' ? name : `i18n/${name}-screen`));
-  const scripts = files.map((file) => `<script src="/${file}.js"></script>`);
-  return `<script>window.__QVR_I18N_SYNC = true; window.__QVR_FORCE_LANG = "${lang}";</script>${scripts.join('')}`;
+  const tables = [...new Set(['en', lang])].map((code) => `<script src="/i18n/${code}-screen.js"></script>`);
+  return `<script>window.__QVR_I18N_SYNC = true; window.__QVR_FORCE_LANG = "${lang}";</script><script src="/i18n.js"></script>${tables.join('')}`;
 }

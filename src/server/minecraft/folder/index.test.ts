@@ -4,21 +4,11 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, tes
 import { type PracticeDownloads, serverJar, startPracticeDownloads } from '../../../../practice/minecraft/downloads.ts';
 import { makePluginJar } from '../../../../practice/minecraft/zip.ts';
 import { leadHosts } from '../../../../practice/preload.ts';
+import { held } from '../../../../test/held-files.ts';
 import { cleanUp, testFolder } from '../../../../test/server.ts';
 import { createServerFolders, type ServerFolders } from './index.ts';
 
-/** How often a virus scanner still refuses each new operators' file its place. */
-const held = vi.hoisted(() => ({ times: 0 }));
-vi.mock('node:fs', async (original) => {
-  const fs = await original<typeof import('node:fs')>();
-  return {
-    ...fs,
-    renameSync(from: string, to: string) {
-      if (to.endsWith('ops.json') && held.times-- > 0) throw Object.assign(new Error('held'), { code: 'EPERM' });
-      fs.renameSync(from, to);
-    },
-  };
-});
+vi.mock('node:fs', async (original) => (await import('../../../../test/held-files.ts')).withScanner(await original()));
 
 const JAR = '/jars/paper-26.1.2-12.jar';
 const BUILDS = '/v3/projects/paper/versions/26.1.2/builds';
@@ -228,6 +218,7 @@ test('a start waits for an operators’ file that a virus scanner holds, and nee
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
   onTestFinished(() => void vi.restoreAllMocks());
   const order = { mcVersion: '26.1.2', spec: null, usernames: ['Alice'], log: tell };
+  held.ending = 'ops.json';
   held.times = 15;
   await folders.prepare(serverDir, order);
   expect(read('ops.json')).toContain('Alice');

@@ -20,24 +20,30 @@ const LANGUAGES: Readonly<Record<string, string>> = {
   tr: 'トルコ語',
 };
 
-/** By the two letters with which a voice names it. */
-export const languageName = (code: string): string => LANGUAGES[code] ?? code;
+/** These two come first. */
+const FIRST = ['en', 'ja'];
+
+/** Those of the voices, by two letters, and the chosen one, which another device may have a voice for. */
+export function languageChoices(ofVoices: readonly string[], { lang = 'ja' }: TtsSettings) {
+  const codes = new Set(['ja', ...ofVoices, ...(lang && lang !== 'all' ? [lang] : [])]);
+  return [...codes]
+    .sort((a, b) => FIRST.indexOf(b) - FIRST.indexOf(a) || (a < b ? -1 : 1))
+    .map((code) => ({ value: code, label: LANGUAGES[code] ?? code }));
+}
 
 interface LanguageSelectProps {
   settings: TtsSettings;
-  languages: readonly { value: string; label: string }[];
+  /** By the two letters of each voice's. */
+  ofVoices?: readonly string[];
 }
 
 /** Voices have one language each: another one begins with its best voice. */
-export function LanguageSelect({ settings: { lang }, languages }: LanguageSelectProps) {
-  const offered = [...languages, { value: 'all', label: 'すべて' }];
-  // Chosen at another device, which has other voices.
-  const isElsewhere = lang && !offered.some(({ value }) => value === lang);
+export function LanguageSelect({ settings, ofVoices = [] }: LanguageSelectProps) {
   return (
     <Select
       label="言語"
-      value={lang || 'ja'}
-      options={isElsewhere ? [{ value: lang, label: languageName(lang) }, ...offered] : offered}
+      value={settings.lang || 'ja'}
+      options={[...languageChoices(ofVoices, settings), { value: 'all', label: 'すべて' }]}
       onChange={(lang) => tts.change({ lang, voice: '' })}
     />
   );

@@ -31,8 +31,6 @@ async function switchTo(on: boolean): Promise<void> {
   ttsMsg(notSaved(status));
 }
 
-const LANGUAGES = [{ value: 'ja', label: '日本語' }];
-
 function Voice({ settings }: { settings: TtsSettings }) {
   const canChoose = engine.value?.ready && speakers.value.length > 0;
   const voices = speakers.value.flatMap(({ name, styles }) =>
@@ -41,7 +39,7 @@ function Voice({ settings }: { settings: TtsSettings }) {
   return (
     <section>
       <h3>声（VOICEVOX）</h3>
-      <LanguageSelect settings={settings} languages={LANGUAGES} />
+      <LanguageSelect settings={settings} />
       {canChoose ? (
         <>
           <Select

@@ -8,7 +8,7 @@ import { switchStored, tts } from '../tts.ts';
 import type { SiteReader } from './site-reader.ts';
 import { browserReader, type SoundTab, soundTab } from './site-scripts.ts';
 import { stopEverywhere } from './stop-everywhere.ts';
-import { languageChoices, voiceChoices } from './voices.ts';
+import { languageOf, voiceChoices } from './voices.ts';
 
 const LOOK_MS = 1000;
 
@@ -35,7 +35,7 @@ function Voice({ settings }: { settings: TtsSettings }) {
   return (
     <section>
       <h3>声</h3>
-      <LanguageSelect settings={settings} languages={languageChoices(voices, settings)} />
+      <LanguageSelect settings={settings} ofVoices={voices.map(languageOf)} />
       <Select
         label="声"
         value={isHere ? (settings.voice ?? '') : ''}

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { languageChoices, voiceChoices } from './voices.ts';
+import { languageChoices } from '../language-select.tsx';
+import { languageOf, voiceChoices } from './voices.ts';
 
 const voice = (name: string, lang: string, rank = 2) => ({ name, lang, rank });
 const VOICES = [
@@ -35,7 +36,8 @@ test.each([
 });
 
 test('the languages are those of the voices and the chosen one', () => {
-  const shown = (lang: string) => languageChoices([...VOICES, voice('Aino', 'fi')], { lang }).map(({ label }) => label);
+  const shown = (lang: string) =>
+    languageChoices([...VOICES, voice('Aino', 'fi')].map(languageOf), { lang }).map(({ label }) => label);
   expect(shown('all')).toEqual(['日本語', '英語', 'ドイツ語', 'fi']);
   expect(shown('th')).toEqual(['日本語', '英語', 'ドイツ語', 'fi', 'タイ語']);
 });

@@ -1,22 +1,10 @@
 import type { TtsSettings } from '../../../../../rules/speech/tts-records.ts';
-import { languageName } from '../language-select.tsx';
 import type { BrowserVoice } from './site-scripts.ts';
-
-/** These two come first. */
-const FIRST = ['en', 'ja'];
 
 /** By the rank that the site's reader gives a voice. */
 const RANKS = ['おすすめ（自然な声）', 'ネットの声', 'パソコンの声'];
 
-const languageOf = (voice: BrowserVoice) => voice.lang.slice(0, 2).toLowerCase();
-
-/** Those of the voices, and the chosen one, which another device may have a voice for. */
-export function languageChoices(voices: readonly BrowserVoice[], { lang = 'ja' }: TtsSettings) {
-  const codes = new Set(['ja', ...voices.map(languageOf), ...(lang && lang !== 'all' ? [lang] : [])]);
-  return [...codes]
-    .sort((a, b) => FIRST.indexOf(b) - FIRST.indexOf(a) || (a < b ? -1 : 1))
-    .map((code) => ({ value: code, label: languageName(code) }));
-}
+export const languageOf = (voice: BrowserVoice) => voice.lang.slice(0, 2).toLowerCase();
 
 interface VoiceChoice {
   value: string;
