@@ -102,7 +102,6 @@ function settingsOf(slot: Slot): Settings {
       return settingsIn<OverlaySettings>(await ask('POST', '/api/web/overlay-settings', { body, keepalive }));
     },
     tellUnsaved(answer) {
-      if (isForgotten()) return '';
       const message = failureText(answer, '保存できませんでした');
       pcToast(message);
       return message;
