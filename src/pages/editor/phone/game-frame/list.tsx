@@ -95,7 +95,6 @@ export function StackingList({ editing }: { editing: FrameEditing }) {
   );
 }
 
-/** On the stage the button is an arrow. */
 function turned({ hide, ...item }: FrameItem): FrameItem {
   return hide ? item : { ...item, hide: true };
 }
