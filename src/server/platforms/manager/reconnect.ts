@@ -37,6 +37,8 @@ const TURN_MS = 1000;
 /** After an attempt that reached nobody, and for how long those don't count. */
 const UNANSWERED_PAUSE_MS = 10_000;
 const UNANSWERED_FREE_MS = 30 * 60_000;
+/** Before a live that wasn't seen is looked for once more. */
+const UNSEEN_PAUSE_MS = 30_000;
 /** A platform can ask for a pause that is longer than a timer may be. */
 const LONGEST_PAUSE_MS = 60_000;
 /** So that programs that lost their lines together don't all come back together. */
@@ -50,6 +52,8 @@ interface Cycle {
   readonly since: number;
   /** It was live before a restart, and hasn't been since. */
   readonly isRestored?: boolean | undefined;
+  /** The last answer showed no live. */
+  readonly wasUnseen?: boolean;
   /** It is open again, but hasn't held yet. */
   readonly isUp?: boolean;
   readonly timer: NodeJS.Timeout;
@@ -82,15 +86,26 @@ export function createReconnect(
   async function attempt(key: string) {
     const mine = cycles.get(key);
     if (!mine) return;
-    const { request, isRestored, since } = mine;
+    const { request, isRestored, since, wasUnseen } = mine;
     const outcome = await services.connectionManager.connectAgain(request, !hadFirstPlace(request));
     if (cycles.get(key) !== mine) return;
     if (outcome === 'absent' && isRestored) reconnect.clearReconnect(request.username, request.platform);
-    else if (outcome === 'busy') arm(mine, TURN_MS);
+    else if (outcome === 'unseen' && isRestored) {
+      if (wasUnseen) endUnseen(request);
+      else arm({ ...mine, wasUnseen: true }, spread(UNSEEN_PAUSE_MS));
+    } else if (outcome === 'busy') arm(mine, TURN_MS);
     else if (typeof outcome === 'number') arm(mine, Math.min(outcome, LONGEST_PAUSE_MS));
     else if (outcome === 'unanswered' && performance.now() - since < UNANSWERED_FREE_MS) {
       arm(mine, spread(UNANSWERED_PAUSE_MS));
     } else scheduleNext(request);
+  }
+
+  /** The live was over before the restart: that is no alarm. */
+  function endUnseen({ username, platform }: LiveRequest) {
+    reconnect.clearReconnect(username, platform);
+    const label = PLATFORM_LABEL(platform);
+    const line = `⚠️ ${label} は今ライブ配信をしていません。配信を開始してからもう一度お試しください`;
+    services.emitters.emitLog(line, username);
   }
 
   function scheduleNext(request: LiveRequest) {
