@@ -71,9 +71,11 @@ test('with the site away all names are known, and a new one holds here and is no
   site.answer('/api/web/profile', { status: 503 });
   const { data: names } = await ask('web/profile');
   expect(names).toMatchObject({ tiktokId: 'practice', youtubeChannelId: '@れんしゅう', kickReady: true });
+  // A filter's page is no word of the site's.
+  site.answer('POST /api/web/profile', { status: 403, html: '<h1>Blocked</h1>' });
   const changed = { tiktokId: 'mika', twitchChannel: 'https://twitch.tv/Mika', kickChannel: 'practice' };
   expect(await ask('web/profile', changed)).toEqual({
-    status: 503,
+    status: 403,
     data: { error: 'relay failed', message: expect.stringMatching(/^この端末には保存しましたが/) },
   });
   // Without its rooms the name would lead nowhere.
