@@ -12,6 +12,7 @@ import {
   connectFailReason,
   foundNoLive,
   isRateLimitError,
+  notLiveLine,
   plainFailReason,
   reachedNobody,
 } from './failures.ts';
@@ -167,7 +168,7 @@ export function createConnect(
       if (isLive === false) {
         log(`未配信のため接続しない: ${target}`);
         setHealth(username, 'offline');
-        const line = `⚠️ ${target} は今ライブ配信をしていません。配信を開始してからもう一度お試しください`;
+        const line = notLiveLine(target);
         tell(line, username);
         tellFailed(request, attempt, line);
         return null;

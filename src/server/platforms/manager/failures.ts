@@ -29,6 +29,10 @@ export function connectFailReason(error: unknown, target: string): string {
   }
 }
 
+export function notLiveLine(target: string): string {
+  return `⚠️ ${target} は今ライブ配信をしていません。配信を開始してからもう一度お試しください`;
+}
+
 export function plainFailReason(error: unknown, target: string): string {
   return `接続失敗 (${target}): ${describeErr(error)}`;
 }

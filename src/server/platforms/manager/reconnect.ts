@@ -1,5 +1,6 @@
 import { PLATFORM_LABEL, PLATFORMS, type Platform } from '../../../rules/platforms.ts';
 import type { Services } from '../../services.ts';
+import { notLiveLine } from './failures.ts';
 import type { LiveRequest } from './index.ts';
 import type { EmitStatus } from './live-status.ts';
 
@@ -103,9 +104,7 @@ export function createReconnect(
   /** The live was over before the restart: that is no alarm. */
   function endUnseen({ username, platform }: LiveRequest) {
     reconnect.clearReconnect(username, platform);
-    const label = PLATFORM_LABEL(platform);
-    const line = `⚠️ ${label} は今ライブ配信をしていません。配信を開始してからもう一度お試しください`;
-    services.emitters.emitLog(line, username);
+    services.emitters.emitLog(notLiveLine(PLATFORM_LABEL(platform)), username);
   }
 
   function scheduleNext(request: LiveRequest) {
