@@ -51,6 +51,13 @@ export function createUnsaved(name: string): Unsaved {
   };
 }
 
+const RESEND_MS = 5 * 60_000;
+
+/** What was on its way when its page ended has mostly arrived. If it isn't there much later, somebody has put it back. */
+export function isLongAgo(sentAt: number | undefined): boolean {
+  return sentAt !== undefined && Date.now() - sentAt > RESEND_MS;
+}
+
 export function namesOfLeft(): readonly string[] {
   return [...new Set(leftByOthers().map(({ name }) => name))];
 }

@@ -1,5 +1,6 @@
 import type { StoredRule } from '../../../../rules/editor/browser-games.ts';
 import { asRecord } from '../../../../rules/values.ts';
+import { isLongAgo } from '../../saving/unsaved.ts';
 import { changed, isOfEffect, type PhoneRule, type RuleChange } from './rule-changes.ts';
 
 /** A save whose answer nobody has heard. Perhaps it did arrive, and others have gone on from there since. */
@@ -7,6 +8,8 @@ export interface LostSave {
   changes: readonly RuleChange[];
   /** What the site had when it went out. */
   before: readonly PhoneRule[];
+  /** When it was on its way, if its page has ended since. */
+  sentAt?: number;
 }
 
 export function rowOf({ _aid = '' }: StoredRule): string {
@@ -48,7 +51,8 @@ function causeAndEffect({ trigger, effect }: StoredRule): string {
 }
 
 /** What has to go out once more. What isn't as it was before has arrived, or somebody has changed it since. */
-export function stillToDo({ changes, before }: LostSave, newest: readonly PhoneRule[]): readonly RuleChange[] {
+export function stillToDo({ changes, before, sentAt }: LostSave, newest: readonly PhoneRule[]): readonly RuleChange[] {
+  if (isLongAgo(sentAt)) return [];
   const find = (rules: readonly PhoneRule[], wanted: string) => rules.find(({ key }) => key === wanted);
   return changes.flatMap((change) => {
     if (change.is === 'added') return find(newest, change.rule.key) ? [] : change;

@@ -116,7 +116,8 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
   function keep() {
     leaveWhatIsTaken();
     const isWanted = (change: RuleChange) => waiting.includes(change) && !refused.has(change);
-    const sent = lost.map(({ changes, before }) => ({ changes: changes.filter(isWanted), before }));
+    const sentNow = underWay.length > 0 && { sentAt: Date.now() };
+    const sent = lost.map((save) => ({ ...save, changes: save.changes.filter(isWanted), ...sentNow }));
     const rest = waiting.filter((one) => isWanted(one) && !sent.some(({ changes }) => changes.includes(one)));
     const isAnyLeft = rest.length > 0 || sent.some(({ changes }) => changes.length > 0);
     unsaved.keep(isAnyLeft ? ({ lost: sent, rest, keys: [...keys] } satisfies Left) : null);
