@@ -152,8 +152,12 @@ export function createSavedRecord<T extends object>({
 
   function leaveWhatIsTaken() {
     if (!unsaved?.isTaken()) return;
+    // The other page saves what this one shows.
+    const shown = value.peek();
+    if (shown) tried.push(shown);
     changed = new Set();
     unsure = new Set();
+    sent = new Set();
     left = [];
     unsaved.keep(null);
     state.value = { is: 'unchanged' };
