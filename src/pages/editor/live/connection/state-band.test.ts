@@ -43,6 +43,13 @@ test.each<[what: string, LiveStatus, openSet: number | null, setInUse: number | 
     '配信は「耐久」ですが、動いているのは「歓迎」です → 耐久 に切り替える',
   ],
   [
+    'the live’s set has no name',
+    live('1', { ...otherGame, actionSetName: '' }),
+    1,
+    1,
+    '配信は「」ですが、動いているのは「歓迎」です → こちら に切り替える',
+  ],
+  [
     'viewers miss the game, whatever is open',
     live('1', null, { setId: 11, status: 'stopped' }),
     2,

@@ -30,7 +30,7 @@ export function stateBand({ status, sets, openSet, setInUse }: Circumstances): S
       kind: 'red',
       title: EFFECTS_FAIL,
       text: `配信は「${actionSetName}」ですが、動いているのは「${runningSetName}」です`,
-      button: `${actionSetName} に切り替える`,
+      button: actionSetName ? `${actionSetName} に切り替える` : 'こちら に切り替える',
     };
   }
   if (missedGame) {
