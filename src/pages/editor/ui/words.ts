@@ -13,6 +13,13 @@ interface Translations {
 
 type Values = Readonly<Record<string, string | number>>;
 
+declare module 'preact' {
+  interface HTMLAttributes<RefType extends EventTarget = EventTarget> {
+    /** For what somebody has named. Never `false`: Preact writes that as an attribute that is there, too. */
+    'data-no-i18n'?: true | undefined;
+  }
+}
+
 // It is loaded after this file, so that every call looks for it anew.
 const translations = () => (globalThis as { QVR_I18N?: unknown }).QVR_I18N as Translations | undefined;
 

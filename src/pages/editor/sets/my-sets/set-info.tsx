@@ -10,7 +10,7 @@ export function SetInfo({ set }: { set: WebSet }) {
   return (
     <span class="set-info">
       <span class="set-info-name">
-        <strong data-no-i18n>{name || 'セット'}</strong>
+        <strong data-no-i18n={Boolean(name) || undefined}>{name || 'セット'}</strong>
         {id === setInUse.value && <Mark kind="current">使用中</Mark>}
         {favorite && <Icon name="starred" />}
       </span>
