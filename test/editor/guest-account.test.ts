@@ -68,7 +68,7 @@ test('what a guest makes is added to what the streamer has, and takes nothing fr
   await hands(page).openSet('はじめてのマイクラ耐久（5勝で終われる）');
   await expect.poll(title).toBe('はじめてのマイクラ耐久（5勝で終われる）');
   await page.getByRole('button', { name: '設定', exact: true }).first().click();
-  await page.getByRole('link', { name: 'ログアウト' }).click();
+  await page.getByRole('button', { name: 'ログアウト' }).click();
   await expect.poll(title).toBe('アクションセット');
   expect(await hands(page).news()).toBe('');
   await expect.poll(() => page.evaluate(() => localStorage.getItem('qvr-openset'))).toBe(null);

@@ -59,7 +59,7 @@ test('a guest is asked to sign in for what needs an account, and finds there wha
   await expect.poll(title).toBe('新しいセット');
   // Those of the set stand below.
   await page.getByRole('button', { name: '設定', exact: true }).first().click();
-  await page.getByRole('link', { name: 'ログアウト' }).waitFor();
+  await page.getByRole('button', { name: 'ログアウト' }).waitFor();
   // Nobody went live for a guest.
   expect(site.practice.streamer.site.requests.filter(({ path }) => path.startsWith('/api/live/connect'))).toEqual([]);
 });
