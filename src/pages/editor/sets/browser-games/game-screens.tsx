@@ -47,14 +47,14 @@ export function GameScreens() {
       {games.map((game) => {
         const settings = gameSettings(setId, game);
         if (game.id === COUNTER_GAME) return <CounterScreen key={game.id} setId={setId} settings={settings} />;
-        return <GameScreen key={game.id} settings={settings} />;
+        return <GameScreen key={game.id} game={game} settings={settings} />;
       })}
     </div>
   );
 }
 
-function GameScreen({ settings }: { settings: GameSettings }) {
-  const { game, record } = settings;
+function GameScreen({ game, settings }: { game: WebGame; settings: GameSettings }) {
+  const { record } = settings;
   const isOpen = openedGame.value === game.id;
   const rules = rulesForGames.value;
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rules make another list.
