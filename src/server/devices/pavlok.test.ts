@@ -15,8 +15,10 @@ let answer: object | undefined;
 const ask = vi.fn(async (_request: object, _limitMs?: number) => answer);
 const emitLog = vi.fn();
 const send = vi.fn();
+const member = { isKnown: true };
 const services = {
   emitters: { emitLog },
+  member,
   gate: { requireAuth: (_: unknown, __: unknown, next: () => void) => next() },
   shell: { connected: true, ask, send, pavlokStatus: { state: 'connected', name: 'Pavlok-3', pair: 'paired' } },
 } as unknown as Services;
@@ -30,6 +32,7 @@ beforeAll(async () => {
 });
 beforeEach(() => {
   vi.clearAllMocks();
+  member.isKnown = true;
 });
 afterAll(() => closeServer(server));
 
@@ -82,6 +85,13 @@ test('only whole stimuli go out, and the first that fails ends the run with one 
   await services.pavlok.runPavlokSteps(steps, 1, 0, 'other');
   await vi.advanceTimersByTimeAsync(1_000);
   expect(await inLine).toBe(true);
+});
+
+test('as long as nobody knows who has signed in, the wristband of the one before feels nothing', async () => {
+  answer = { ok: true };
+  member.isKnown = false;
+  await services.pavlok.runPavlokSteps([{ type: 'pavlok', stimulus: 'zap', value: 9 }], 1, 0, 'me');
+  expect(ask).not.toHaveBeenCalled();
 });
 
 const gone = { ok: false, state: 'disconnected', error: 'Pavlok の応答がありません' };

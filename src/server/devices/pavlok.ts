@@ -43,7 +43,7 @@ const LONGEST_ID = 200;
 const STIMULI: readonly unknown[] = ['zap', 'beep', 'vibe'];
 const TEST: PavlokRequest = { type: 'pavlok', stimulus: 'vibe', value: 30 };
 
-export function createPavlok(services: Pick<Services, 'emitters' | 'shell'>): Pavlok {
+export function createPavlok(services: Pick<Services, 'emitters' | 'member' | 'shell'>): Pavlok {
   const repeat = createRepeat();
   const startedAt = Date.now().toString(36);
   let requests = 0;
@@ -99,9 +99,11 @@ export function createPavlok(services: Pick<Services, 'emitters' | 'shell'>): Pa
     },
 
     async requestPavlok(request) {
-      const { shell } = services;
+      const { member, shell } = services;
       const failure = (error: string) => ({ ok: false, state: 'disconnected', error });
       if (!shell.connected) return failure('アプリの Bluetooth が使えません');
+      // Whoever was signed in before may still wear it.
+      if (request.type === 'pavlok' && !member.isKnown) return failure('Pavlok は未接続です');
       const id = `${startedAt}-${process.pid}-${++requests}`;
       const answer = await shell.ask({ ...request, id }, limitOf(request));
       if (answer) return asRecord(answer);

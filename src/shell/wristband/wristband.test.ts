@@ -73,8 +73,17 @@ test('the streamer chooses a wristband, feels it, and from then on it is the onl
   const isTold = process.platform === 'win32' ? 'checking' : 'paired';
   await vi.waitFor(() => expect(tellServer.mock.calls.map(([{ status }]) => status.pair)).toContain(isTold));
 
+  // Somebody else signs in, once also while it is being connected. One press brings it back.
+  const isAway = () => vi.waitFor(() => expect(tellServer.mock.lastCall?.[0].status.state).toBe('disconnected'));
+  await ask({ type: 'pavlok-disconnect' });
+  await isAway();
+  const connecting = ask({ type: 'pavlok-connect' });
+  await ask({ type: 'pavlok-disconnect' });
+  expect(await connecting).toMatchObject({ ok: false, state: 'disconnected', error: '' });
+  expect(await ask({ type: 'pavlok-connect' })).toMatchObject(connected);
+
   expect(await ask({ type: 'pavlok-forget' })).toEqual({ ok: true });
-  await vi.waitFor(() => expect(tellServer.mock.lastCall?.[0].status.state).toBe('disconnected'));
+  await isAway();
   expect(existsSync(saved())).toBe(false);
   expect(await ask({ type: 'pavlok', stimulus: 'zap', value: 7 })).toEqual({
     ok: false,

@@ -9,6 +9,8 @@ let startedAt: number;
 let wristband: EventTarget;
 /** Where the wristband is: it answers, refuses or says nothing. */
 let is: 'here' | 'away' | 'silent';
+/** For any other device it is taken. */
+let isTaken: boolean;
 
 const answer = <Value>(value: Value): Promise<Value> => {
   if (is === 'silent') return new Promise(() => {});
@@ -29,8 +31,14 @@ beforeEach(() => {
       },
     });
   const gatt = {
-    connect: () => answer(null),
-    disconnect: () => wristband.dispatchEvent(new Event('gattserverdisconnected')),
+    async connect() {
+      await answer(null);
+      isTaken = true;
+    },
+    disconnect() {
+      isTaken = false;
+      wristband.dispatchEvent(new Event('gattserverdisconnected'));
+    },
     getPrimaryService: () => answer({ getCharacteristic }),
   };
   wristband = Object.assign(new EventTarget(), { name: 'Pavlok-3', gatt });
@@ -95,6 +103,13 @@ test('a line that the streamer ends stays so', async () => {
   core.disconnect();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(states).toEqual(['connecting', 'connected', 'disconnected']);
+
+  // Also one that is just coming back.
+  await core.connect();
+  drop('here');
+  core.disconnect();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([core.status().state, isTaken]).toEqual(['disconnected', false]);
 });
 
 test('a connect and a write that nobody answers end', async () => {

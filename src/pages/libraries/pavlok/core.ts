@@ -147,7 +147,11 @@ export function createPavlokCore(bluetooth: Bluetooth | undefined, sleep = pause
         () => true,
         () => false,
       );
-      if (mine !== era) return;
+      if (mine !== era) {
+        // A line that nobody uses would keep the wristband from the streamer's phone.
+        if (isBack && device?.gatt !== gatt) gatt.disconnect();
+        return;
+      }
       if (isBack) return enter('connected');
       gatt.disconnect();
       await sleep(BETWEEN_TRIES_MS);
