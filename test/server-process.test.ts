@@ -107,3 +107,16 @@ test('damage that shows only later in the start is no fault of this version', as
     undefined,
   );
 });
+
+test('a version that looks for a file that was never there is at fault, not the data', async () => {
+  const missing =
+    'process.getBuiltinModule("http").createServer = () => process.getBuiltinModule("fs").readFileSync("new.json")';
+  const heard = vi.fn();
+  const server = await launchTestServer({
+    env: { NODE_OPTIONS: `--import=data:text/javascript,${encodeURI(missing)}` },
+  });
+  server.process.on('message', heard);
+  expect(await once(server.process, 'close')).toEqual([1, null]);
+  expect(server.sessionLog()).toMatch(/ENOENT.*new\.json/);
+  expect(heard).not.toHaveBeenCalled();
+});
