@@ -181,7 +181,7 @@ export function createRoulettes(
     } else {
       const set = services.db.getActionSetById(roulette.setId);
       emitters.emitLog(
-        `⚠️ ルーレット確定(${by}): ${result} に対応する演出がセット${set ? `「${set.name}」` : ''}にありません（何も実行されませんでした）`,
+        `⚠️ ルーレット確定(${by}): ${result} に対応する演出がセット「${set?.name ?? ''}」にありません（何も実行されませんでした）`,
         username,
       );
     }
