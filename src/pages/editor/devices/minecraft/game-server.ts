@@ -5,7 +5,7 @@ import { topTab } from '../../frame/tabs.ts';
 import { ask } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 import { currentSetName, isSetShown } from '../../sets/my-sets/index.ts';
-import { appConfirm, pcToast } from '../../ui/index.ts';
+import { appConfirm, pcToast, TX } from '../../ui/index.ts';
 import { order } from './orders.ts';
 
 /** The open set's Minecraft server. All sets have one, and one at a time runs: a start ends the others first. */
@@ -95,7 +95,10 @@ export async function resetWorld(
   { id, name } = { id: Number(gameServer.owner.peek()), name: currentSetName.peek() },
   mayInsist = true,
 ): Promise<void> {
-  const question = `「${name}」のワールドを初期状態に戻します。\n建築・地形などの進行はすべて消えます。\nよろしいですか？`;
+  const question = TX(
+    '「{x}」のワールドを初期状態に戻します。\n建築・地形などの進行はすべて消えます。\nよろしいですか？',
+    { x: name },
+  );
   if (!(await appConfirm(question, { okLabel: 'ワールドリセット', danger: true }))) return;
   if (!(await order('reset', id, 'リセット失敗', mayInsist))) return;
   pcToast('ワールドのリセットを開始しました。状態はサーバー欄で確認できます');

@@ -1,7 +1,7 @@
 import type { WebFlag } from '../../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../../saving/newest-write.ts';
 import { type Answer, ask, failureText, orderProblem, tell } from '../../saving/request.ts';
-import { appConfirm, pcToast } from '../../ui/index.ts';
+import { appConfirm, pcToast, TX } from '../../ui/index.ts';
 import { flagList, loadFlags } from './flag-list.ts';
 
 /** What the window of flags does. All but the order is shown once the server has taken it. */
@@ -28,8 +28,11 @@ export async function saveEditFlag(id: number, { name, color }: FlagFields): Pro
 
 export async function doDeleteFlag({ id, name }: WebFlag): Promise<void> {
   const isSure = await appConfirm(
-    `フラグ「${name}」を削除しますか？
+    TX(
+      `フラグ「{x}」を削除しますか？
 このフラグを設定したアクションは「未分類」に戻ります（アクション自体は削除されません）。`,
+      { x: name },
+    ),
     { okLabel: '削除する', danger: true },
   );
   if (!isSure) return;

@@ -1,7 +1,7 @@
 import type { WebRoulette } from '../../../../rules/editor/rules.ts';
 import { createNewestWrite } from '../../saving/newest-write.ts';
 import { ask, failureText, orderProblem, tell } from '../../saving/request.ts';
-import { appConfirm, pcToast } from '../../ui/index.ts';
+import { appConfirm, pcToast, TX } from '../../ui/index.ts';
 import { changeRoulettes, giftIn, loadRoulettes, rouletteList } from './roulette-list.ts';
 import { forgetEditing } from './tag-editing.ts';
 
@@ -38,8 +38,11 @@ export async function arrangeRoulettes(arranged: readonly WebRoulette[]): Promis
 export async function doDeleteRoulette({ id, name }: WebRoulette): Promise<void> {
   const setId = shownSet();
   const isSure = await appConfirm(
-    `ルーレットタグ「${name}」を削除しますか？
+    TX(
+      `ルーレットタグ「{x}」を削除しますか？
 このタグを使うルーレットアクションは回す対象が無くなります（アクション自体は残ります）。`,
+      { x: name },
+    ),
     { okLabel: '削除する', danger: true },
   );
   if (!isSure) return;

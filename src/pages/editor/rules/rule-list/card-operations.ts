@@ -3,7 +3,7 @@ import type { PickerGift, WebAction, WebActionSave, WebSound } from '../../../..
 import { withCommas } from '../../../../rules/text.ts';
 import { createNewestWrite } from '../../saving/newest-write.ts';
 import { type Answer, failureText, tell } from '../../saving/request.ts';
-import { appConfirm, pcToast } from '../../ui/index.ts';
+import { appConfirm, pageText, pcToast, TX } from '../../ui/index.ts';
 import { withGift } from '../triggers/index.ts';
 import { persistOrder } from './arrange.ts';
 import { actionsSetId, changeActions, loadActions, lookAgain, rulesRead } from './rules.ts';
@@ -35,10 +35,8 @@ export async function toggleAction({ id, gift_name }: WebAction, on: boolean): P
 
 export async function deleteAction({ id, name }: WebAction): Promise<void> {
   const setId = setOfCards();
-  const isSure = await appConfirm(`このアクション「${name || '(名前なし)'}」を削除しますか？（元に戻せません）`, {
-    okLabel: '削除する',
-    danger: true,
-  });
+  const question = TX('このアクション「{x}」を削除しますか？（元に戻せません）', { x: name || pageText('(名前なし)') });
+  const isSure = await appConfirm(question, { okLabel: '削除する', danger: true });
   if (!isSure) return;
   const answer = await write('DELETE', `${id}?setId=${setId}`);
   if (answer.ok) changeActions(setId, (rules) => rules.filter((rule) => rule.id !== id));

@@ -98,7 +98,7 @@ export function Questions() {
 
 function QuestionBox({ message, title, detail, choices, dismiss }: Question) {
   const id = useId();
-  // Looked up whole, for a translation has its lines where its language wants them.
+  // Looked up whole, for a translation has its lines where its language wants them. A name alone in one stays.
   const lines = pageText(message).split('\n');
   const head = title ?? lines.shift();
   const text = lines.join('\n').trim();
@@ -125,9 +125,11 @@ function QuestionBox({ message, title, detail, choices, dismiss }: Question) {
       onClose={dismiss}
       onKey={handleKey}
     >
-      <h2 id={`${id}-head`}>{head}</h2>
+      <h2 id={`${id}-head`} data-no-i18n={title === undefined || undefined}>
+        {head}
+      </h2>
       <div id={`${id}-text`} class="question-text">
-        {text && <p>{text}</p>}
+        {text && <p data-no-i18n>{text}</p>}
         {detail && <p>{detail}</p>}
       </div>
       <div class={choices.some(({ note }) => note) ? 'question-choices question-notes' : 'question-choices'}>

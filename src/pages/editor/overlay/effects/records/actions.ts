@@ -1,7 +1,7 @@
 import { createNewestWrite } from '../../../saving/newest-write.ts';
 import { type Answer, tell } from '../../../saving/request.ts';
-import { appConfirm } from '../../../ui/index.ts';
-import { bodyOf, canPlay, copyOf, type EffectBody, type StoredEffect } from './effect.ts';
+import { appConfirm, pageText, TX } from '../../../ui/index.ts';
+import { bodyOf, canPlay, copyOf, type EffectBody, isUnnamed, type StoredEffect } from './effect.ts';
 import { askEffects, changeEffects, readEffects, sentForm } from './effect-list.ts';
 import { changeEffect, edited, isWindowOpen, opened } from './opened.ts';
 import { failText, say } from './requests.ts';
@@ -69,7 +69,8 @@ export async function copyEffect(effect: StoredEffect): Promise<void> {
 }
 
 export async function deleteEffect({ id, name }: StoredEffect): Promise<void> {
-  if (!(await appConfirm(`「${name}」を削除します。`, { okLabel: '削除する', danger: true }))) return;
+  const question = TX('「{x}」を削除します。', { x: isUnnamed({ name }) ? pageText(name) : name });
+  if (!(await appConfirm(question, { okLabel: '削除する', danger: true }))) return;
   // A change that is still to be saved would find it gone.
   if (isOpened({ id })) await opened.peek()?.record.flush();
   const answer = await tell('DELETE', `/api/web/effects/${id}`);
