@@ -181,7 +181,9 @@ export function createRoulettes(
     } else {
       const set = services.db.getActionSetById(roulette.setId);
       emitters.emitLog(
-        `⚠️ ルーレット確定(${by}): ${result} に対応する演出がセット「${set?.name ?? ''}」にありません（何も実行されませんでした）`,
+        set
+          ? `⚠️ ルーレット確定(${by}): ${result} に対応する演出がセット「${set.name}」にありません（何も実行されませんでした）`
+          : `⚠️ ルーレット確定(${by}): ${result} に対応する演出がセットにありません（何も実行されませんでした）`,
         username,
       );
     }
