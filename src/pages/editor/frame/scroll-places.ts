@@ -15,6 +15,10 @@ export function keepScrollPlaces(): void {
     const frame = requestAnimationFrame(() => {
       scrollTo(0, places.get(view) ?? 0);
       if (hasFocus) goOnAtTitle();
+      // In a low window it may be further down.
+      const focused = document.querySelector(':focus-visible');
+      const { top = 0, bottom = 0 } = focused?.getBoundingClientRect() ?? {};
+      if (top < 0 || bottom > innerHeight) focused?.scrollIntoView({ block: 'nearest' });
       addEventListener('scroll', note, { passive: true });
     });
     return () => {

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { goOnAt } from './kept-focus.ts';
 
 /**
  * For a list that loses the focus with a row that is deleted: the keyboard goes on at what takes its place. That is the row
@@ -12,9 +13,7 @@ export function useRowFocus<List extends HTMLElement>() {
     if (left === -1 || document.activeElement !== document.body) return;
     const rows = [...(list.current?.children ?? [])];
     const next = rows[left] ?? rows.at(-1);
-    if (!(next instanceof HTMLElement)) return;
-    next.tabIndex = -1;
-    next.focus({ preventScroll: true });
+    if (next instanceof HTMLElement) goOnAt(next);
   });
   return list;
 }

@@ -1,6 +1,6 @@
 import type { OverlaySettings } from '../../../../rules/overlay/overlay-settings.ts';
 import { METRIC_CATALOG, type MetricId, resolveSmartbarItems } from '../../../overlays/smart-bar/metrics.ts';
-import { Button, DragList, Icon, IconButton, keyedText, Menu } from '../../ui/index.ts';
+import { Button, DragList, Icon, IconButton, keyedText, Menu, useRowFocus } from '../../ui/index.ts';
 import { changeSettings } from './settings.ts';
 
 /** Which numbers the smart bar shows, and in which order. They are changed in the form, or right below the bar. */
@@ -37,8 +37,10 @@ function metricsOf({ settings, onChange = changeSettings }: MetricsProps) {
 
 export function MetricList(props: MetricsProps) {
   const { shown, missing, arrange, add, remove } = metricsOf(props);
+  // What adds one goes with it.
+  const parts = useRowFocus<HTMLDivElement>();
   return (
-    <div class="setting-fields">
+    <div ref={parts} class="setting-fields">
       <h4>表示する指標（ドラッグで並べ替え）</h4>
       <DragList tight items={shown} keyOf={(id) => id} onMove={arrange}>
         {(id, order) => (
@@ -69,8 +71,10 @@ export function MetricList(props: MetricsProps) {
 /** Each below its number in the bar. */
 export function MetricStrip(props: MetricsProps) {
   const { shown, missing, arrange, add, remove } = metricsOf(props);
+  // The menu goes with the last one that can be added.
+  const strip = useRowFocus<HTMLDivElement>();
   return (
-    <div class="metric-strip">
+    <div ref={strip} class="metric-strip">
       <DragList
         tight
         across

@@ -9,8 +9,10 @@ export function SlotList() {
   const list = slots.value;
   const state = slotsState.value;
   const rows = useRowFocus<HTMLDivElement>();
+  // The button below them goes with the last one that can be added.
+  const parts = useRowFocus<HTMLElement>();
   return (
-    <section class="slots">
+    <section ref={parts} class="slots">
       <header class="slots-head">
         <h3>プロファイル</h3>
         {list && <span class="slots-count">{`(${list.slots.length}/${list.limit})`}</span>}
@@ -61,6 +63,7 @@ export function SlotRow({ name, isEdited, isComing = false, onSelect, onRename, 
   // When another slot has moved up into this row, what was typed isn't for it.
   const isRenaming = renamed === name;
   const [typed, setTyped] = useState(name);
+  const parts = useRowFocus<HTMLFieldSetElement>();
   const press = usePress(() => onSelect());
   const startRename = () => {
     setTyped(name);
@@ -70,7 +73,7 @@ export function SlotRow({ name, isEdited, isComing = false, onSelect, onRename, 
     if (await onRename(text)) setRenamed(null);
   });
   return (
-    <fieldset class="slot" aria-labelledby={id}>
+    <fieldset ref={parts} class="slot" aria-labelledby={id}>
       {isRenaming ? (
         <TextField
           bare

@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
-import { Button, TextField } from '../../ui/index.ts';
+import { Button, TextField, useRowFocus } from '../../ui/index.ts';
 import { SET_TITLE_ID } from './kept-focus.ts';
 
 interface SetHeaderProps {
@@ -28,8 +28,9 @@ export function SetHeader({ name, guide, saveLabel = '名前を変更', onBack, 
     setSaving(false);
     if (isThrough) setTyped(null);
   };
+  const parts = useRowFocus<HTMLElement>();
   return (
-    <header class="set-header">
+    <header ref={parts} class="set-header">
       <Button kind="quiet" icon="back" onPress={onBack}>
         セット一覧
       </Button>

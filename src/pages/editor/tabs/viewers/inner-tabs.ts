@@ -1,7 +1,7 @@
 /** The parts of the record: which there are, and which is shown. */
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { topTab } from '../../frame/tabs.ts';
-import type { IconName } from '../../ui/index.ts';
+import { goOnAtTitle, type IconName } from '../../ui/index.ts';
 import { readRecordings, recordings } from './clips/recordings.ts';
 import { from, period, to } from './conditions.ts';
 import { more } from './lists/period.ts';
@@ -83,6 +83,7 @@ export function seeDay(day: string): void {
   to.value = day;
   chooseInnerTab('people');
   readPeriod();
+  setTimeout(goOnAtTitle);
 }
 
 function showFirst() {

@@ -89,7 +89,11 @@ export function Menu({
     // A field of the panel may have asked for it.
     if (panel.current?.contains(document.activeElement)) return;
     const find = (rows: string) => panel.current?.querySelector<HTMLElement>(rows);
-    (find('[aria-checked="true"]') ?? find('[role="menuitem"]:enabled') ?? panel.current)?.focus();
+    (
+      find('[role="menuitemradio"][aria-checked="true"]') ??
+      find('[role="menuitem"]:enabled') ??
+      panel.current
+    )?.focus();
   };
 
   const handleKey = (event: KeyboardEvent) => {

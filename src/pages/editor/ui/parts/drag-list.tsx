@@ -31,10 +31,11 @@ interface DragListProps<Item> {
 export function DragList<Item>(props: DragListProps<Item>) {
   const { items, all = items, keyOf, nameId, onMove, tight = false, across = false, handle, children } = props;
   const { up = '上へ', down = '下へ' } = props;
-  // A row that is moved in the page loses the focus.
+  // A row that is moved in the page loses the focus, or takes it out of sight.
   const pressed = useRef<HTMLElement | null>(null);
   useLayoutEffect(() => {
     pressed.current?.focus();
+    pressed.current?.scrollIntoView({ block: 'nearest' });
     pressed.current = null;
   });
   const list = useRowFocus<HTMLDivElement>();

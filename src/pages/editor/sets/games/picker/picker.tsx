@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
-import { Chip, Empty, Failed, Picture, Reading, Select } from '../../../ui/index.ts';
+import { Chip, Empty, Failed, goOnAt, Picture, Reading, Select } from '../../../ui/index.ts';
 import { type CardOrder, type GameCard, groupByGame, inOrder } from '../cards.ts';
 import { games, gamesState, gpLoad, gpPopRead, popularity, popularityState } from '../catalogue.ts';
 import { GameOffer } from './game-offer.tsx';
@@ -11,6 +11,7 @@ const place = { current: null as HTMLElement | null };
 export function scrollToPicker(): void {
   const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
   place.current?.scrollIntoView({ behavior: isCalm ? 'auto' : 'smooth' });
+  goOnAt(place.current?.querySelector('h2'));
 }
 
 /** All games to choose from, below the streamer's own sets. */

@@ -11,6 +11,9 @@ interface ClipEditorProps {
   isShown: boolean;
 }
 
+/** Of where it is told which one it is, in the list as here. */
+export const recordingId = (recording: string) => `recording-${recording}`;
+
 /** The member site's own page, where scenes are chosen and become a video. It stays as it is until the streamer leaves it. */
 export function ClipEditor({ recording, isShown }: ClipEditorProps) {
   const frame = useRef<HTMLIFrameElement>(null);
@@ -30,7 +33,7 @@ export function ClipEditor({ recording, isShown }: ClipEditorProps) {
 
   return (
     <section class="vw-clip-editor">
-      <header>
+      <header id={recordingId(recording.recording)}>
         <Button
           kind="quiet"
           icon="back"

@@ -1,9 +1,9 @@
-import { useLayoutEffect } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { Recording, RecordingList } from '../../../../../rules/editor/viewer-records.ts';
-import { Empty, Icon, type IconName } from '../../../ui/index.ts';
+import { Empty, goOnAt, Icon, type IconName, isFocusLost } from '../../../ui/index.ts';
 import { num } from '../formats.ts';
 import { Coin, Figure, Missing } from '../parts.tsx';
-import { ClipEditor } from './clip-editor.tsx';
+import { ClipEditor, recordingId } from './clip-editor.tsx';
 import { clipStop } from './playback.ts';
 import { RecordingTime } from './recording-time.tsx';
 import { clipRec, recordings } from './recordings.ts';
@@ -14,9 +14,17 @@ export function ClipsView({ isShown }: { isShown: boolean }) {
   useLayoutEffect(() => {
     if (!isShown) clipStop();
   }, [isShown]);
+  const opened = clipRec.value;
+  const last = useRef(opened);
+  // What was pressed goes with its view. The keyboard goes on at the same recording in the other one.
+  useLayoutEffect(() => {
+    const left = last.current;
+    last.current = opened;
+    if (left !== opened && isFocusLost()) goOnAt(document.getElementById(recordingId(opened || left)));
+  });
   const data = recordings.shown.value;
   if (!data) return null;
-  const edited = data.recordings.find(({ recording }) => recording === clipRec.value);
+  const edited = data.recordings.find(({ recording }) => recording === opened);
   return edited ? <ClipEditor key={edited.recording} recording={edited} isShown={isShown} /> : <List data={data} />;
 }
 
@@ -81,7 +89,7 @@ function Row({ recording }: { recording: Recording }) {
       <Thumbnail recording={recording} />
       <div class="vw-recording-facts">
         <p>
-          <button type="button" title="この録画で切り抜きを作る">
+          <button type="button" id={recordingId(recording.recording)} title="この録画で切り抜きを作る">
             <RecordingTime recording={recording} />
           </button>
           <span class={days_left <= 1 ? 'vw-soon-gone' : undefined}>
