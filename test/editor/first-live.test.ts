@@ -65,8 +65,11 @@ test('a newcomer has made a set, and a gift of the first live moves the game', a
   await page.keyboard.type('Practice');
   await page.keyboard.press('Enter');
   await stepIs('ゲームのセットを作る');
+  const rules = page.waitForResponse(/\/api\/web\/actions\?/);
   await pick('このゲームで作る');
   await expect.poll(() => page.locator('.guide-made').textContent()).toContain('できました：「サバイバル耐久」');
+  // Before they are there, nothing can be tried.
+  await (await rules).finished();
   const bread = () => game.commands.filter((command) => command.includes('bread')).length;
   await press('試す');
   await expect.poll(guide.news).toContain('ゲームに入ってから試してください');
