@@ -22,7 +22,8 @@ export function SetsView() {
           <Button kind="quiet" onPress={() => (isImportOpen.value = true)}>
             共有コードを取り込む
           </Button>
-          <Button icon="plus" onPress={createEmptySet}>
+          {/* Before the page has its line, a press would be lost. */}
+          <Button icon="plus" disabled={!sets} onPress={createEmptySet}>
             空のセットを新規作成
           </Button>
         </div>

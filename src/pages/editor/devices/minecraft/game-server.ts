@@ -80,7 +80,8 @@ function expectStart(setId: number | null) {
 export async function startGame(setId = Number(gameServer.owner.peek()), mayInsist = true): Promise<boolean> {
   heardOf.delete(setId);
   const isAccepted = await order('start', setId, 'エラー', mayInsist);
-  if (!isAccepted) await gameServer.read();
+  // The next press doesn't wait for it.
+  if (!isAccepted) void gameServer.read();
   else if (!heardOf.has(setId)) expectStart(setId);
   return isAccepted;
 }
@@ -88,7 +89,7 @@ export async function startGame(setId = Number(gameServer.owner.peek()), mayInsi
 export async function stopGame(): Promise<void> {
   const setId = Number(gameServer.owner.peek());
   // What is shown may be old: then there was nothing to stop.
-  if (!(await order('stop', setId, 'エラー'))) await gameServer.read();
+  if (!(await order('stop', setId, 'エラー'))) void gameServer.read();
 }
 
 export async function resetWorld(

@@ -86,7 +86,8 @@ async function runLiveGame() {
   const { gameMismatch, missedGame } = status;
   if (gameMismatch) await switchGame(gameMismatch.actionSetId);
   else if (missedGame) await startGame(missedGame.setId);
-  await readStatus();
+  // The next press doesn't wait for it.
+  void readStatus();
 }
 
 async function openUsingSet() {

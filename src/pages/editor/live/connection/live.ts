@@ -230,6 +230,6 @@ async function disconnect(sites: Platform | 'all', done: string) {
   const answer = await tell('POST', '/api/live/disconnect', { body: sites === 'all' ? {} : { platform: sites } });
   pcToast(answer.ok ? done : '通信に失敗しました');
   if (answer.ok && isGivenUp && state.value.connecting === connecting) become({ ...state.value, connecting: null });
-  // A lost answer may have been a success.
-  await readWantedEnd();
+  // A lost answer may have been a success. The next press on the button doesn't wait for it.
+  void readWantedEnd();
 }

@@ -106,7 +106,8 @@ export async function msSetActive(): Promise<void> {
     const message = answer.ok ? (answer.data.message ?? '') : answer.message;
     pcToast(failureText({ ...answer, message }, '配信で使う枠を切り替えられませんでした'));
   }
-  await readSlots();
+  // The next press doesn't wait for it.
+  void readSlots();
 }
 
 /** What stands in a slot's list and is no part that could be drawn. It goes back with each save, as it came. */
