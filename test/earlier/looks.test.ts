@@ -53,7 +53,7 @@ test('a slider is followed at once and stored, and Ctrl+Z takes back what was ch
   await press('空のセットを新規作成');
   await hand.openForm();
   await slide(11);
-  expect(await shown()).toBe('11');
+  await expect.poll(shown).toBe('11');
   await expect.poll(stored).toEqual([11, 9]);
 
   await hand.choose('枠2');
@@ -66,8 +66,8 @@ test('a slider is followed at once and stored, and Ctrl+Z takes back what was ch
   await expect.poll(stored).toEqual([15, 12]);
 
   await page.keyboard.press('Control+z');
-  expect(await shown()).toBe('11');
-  expect(await hand.news()).toContain('元に戻しました（ギフト一覧・スマートバーの設定）');
+  await expect.poll(hand.news).toContain('元に戻しました（ギフト一覧・スマートバーの設定）');
+  await expect.poll(shown).toBe('11');
   await expect.poll(stored).toEqual([11, 12]);
   await press('オーバーレイ');
   await page.keyboard.press('Control+z');
@@ -81,6 +81,7 @@ test('a slider is followed at once and stored, and Ctrl+Z takes back what was ch
   await press('ゲーム');
   await hand.openSet('新しいセット');
   await hand.choose('枠2');
+  await expect.poll(hand.edited).toBe('枠2');
   await hand.openForm();
   await slide(13);
   await expect.poll(stored).toEqual([15, 13]);

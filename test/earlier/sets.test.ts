@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { ShellToServer } from '../../src/common/process-messages.ts';
 import type { StreamerData } from '../../src/rules/editor/streamer-data.ts';
 import { usePractice } from '../browser.ts';
 import { hands, startStudio } from '../editor/studio.ts';
@@ -10,14 +9,7 @@ import { openEarlier } from './open-page.ts';
 /** The practice site's template with a world and plugins. */
 const VILLAGE = 1;
 
-let toServer: (message: ShellToServer) => void = () => {};
-const program = usePractice(() =>
-  startStudio({
-    asShell(_, reply) {
-      toServer = reply;
-    },
-  }),
-);
+const program = usePractice(startStudio);
 
 async function openSets() {
   const page = await openEarlier(program, 'streamer');
@@ -117,7 +109,7 @@ test('a set whose world comes later says so, and a new version waits for a press
   await expect.poll(title).toBe('サバイバル耐久');
   await expect.poll(news).toContain('プラグイン/ワールドの準備が完了しました');
 
-  toServer({ type: 'update-downloaded', version: '2.0.0' });
+  program.practice.toServer({ type: 'update-downloaded', version: '2.0.0' });
   await expect.poll(news).toContain('新しいバージョン v2.0.0 の準備ができました');
   await press('再起動して適用');
   await expect.poll(() => program.practice.toShell).toContainEqual({ type: 'apply-update' });

@@ -54,6 +54,7 @@ test('a new set gets a rule that a press and a gift set off, and all that was ma
   );
   tiktok.send(give({ from: FAN, gift: rose, streak: '1', count: 200 }));
   await expect.poll(runs).toBe(201);
+  await expect.poll(() => page.getByRole('log').getByText('say thanks').count()).toBe(201);
   expect(await inPage(page, 'drawings')).toBeLessThan(30);
 
   await onCard(RULE, '未分類');

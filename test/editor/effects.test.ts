@@ -132,6 +132,9 @@ function have(...effects: { name?: string; items?: object[] }[]): string {
 }
 const names = () => studio.practice.site.data.effects.map(({ name }) => name);
 
+/** A browser that has never been here gives all frames their shape for the screen, which changes effects by itself. */
+const fitted = (page: Page) => expect.poll(() => inPage(page, 'localStorage.fxFittedFor')).toBeTruthy();
+
 test('a new effect is made once, by its first change, and keeps what was typed meanwhile', async () => {
   const { site } = studio.practice;
   have({});
@@ -229,6 +232,7 @@ test('the list stands as the hand has left it, however slow the site is', async 
   const { site } = studio.practice;
   have({ name: 'あ' }, { name: 'い' }, { name: 'う' });
   const { page } = await openEffects();
+  await fitted(page);
   const shown = () => page.locator('.effect h3').allTextContents();
   await expect.poll(shown).toEqual(['あ', 'い', 'う']);
   // Renamed on another device.
@@ -268,6 +272,7 @@ test('each press counts, however slow the site is', async () => {
   const { site } = studio.practice;
   const path = have({ items: [VIDEO] });
   const { page, press, drawer, inDrawer } = await openEffects();
+  await fitted(page);
   await page.getByTitle('クリックで編集').click();
   const items = drawer.getByTitle('押すと設定が開きます');
   for (let count = 2; count <= 4; count++) {

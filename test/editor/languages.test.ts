@@ -122,7 +122,7 @@ test('a page from right to left has a log that does the same, and dates that can
   await page.getByRole('button', { name: 'ログ' }).click();
   await page.getByRole('log').getByText('[TikTok]').first().waitFor();
   // Also when the viewer's name has an emoji.
-  await page.getByRole('log').getByText('[TikTok] إعجابات: 5 (Rose)').waitFor();
+  await page.getByRole('log').getByText('[TikTok] إعجابات: 5 (Rose)').first().waitFor();
   const placeOf = (word: string) =>
     inPage<number>(
       page,

@@ -87,8 +87,12 @@ test('the open set’s server is started, set, given a plugin, stopped and reset
   await press('OK');
   await post('web/profile', { tiktokId: 'alice', minecraftUsername: 'Alice' });
 
+  // It may last for a moment only, so each frame is looked at.
+  const begins = page.waitForFunction(
+    '[...document.querySelectorAll("button")].some(({ innerText }) => /^(起動中…|DL中 \\d+%)$/.test(innerText))',
+  );
   await press('起動');
-  await page.getByRole('button', { name: /^(起動中…|DL中 \d+%)$/ }).waitFor();
+  await begins;
   await button('停止').waitFor(SLOW);
   await tick('遠くまで届く').click();
   await expect.poll(() => tick('遠くまで届く').isChecked()).toBe(true);

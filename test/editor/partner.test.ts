@@ -55,7 +55,7 @@ test('a partner agrees, says who it is, hands in a work and sees how far it is',
     await press('パートナー');
     return card.locator('dl').textContent();
   };
-  await expect.poll(lookAgain).toBe('出した作品1件受け取り口座未登録');
+  await expect.poll(lookAgain, { interval: 500 }).toBe('出した作品1件受け取り口座未登録');
 
   // Whoever sells reads nothing of a beginning when nobody knows.
   site.practice.answer('/api/web/store/mine', { status: 503 });

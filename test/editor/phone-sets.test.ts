@@ -65,11 +65,13 @@ test('a guest plays what guests have made, and a trial moves that guest’s game
   await page.locator('.phone-set-open').tap();
   await page.locator('.phone-rule').filter({ hasText: 'Doughnut' }).getByText('ダッシュ').tap();
   const trial = page.locator('.sheet-test');
-  const height = (await trial.boundingBox())?.height;
+  // Without the movement of the sheet, which still rises.
+  const heightOf = () => trial.evaluate(({ clientHeight }) => clientHeight);
+  const height = await heightOf();
   await trial.tap();
   await page.getByRole('button', { name: '×1' }).waitFor();
   // Or a second press would miss it.
-  expect((await trial.boundingBox())?.height).toBe(height);
+  expect(await heightOf()).toBe(height);
   await game.getByText('テスト：💨ダッシュ ×1').waitFor();
   expect(await streamers.getByText('テスト').count()).toBe(0);
 });

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { asRecord } from '../../src/rules/values.ts';
 import { usePractice } from '../browser.ts';
 import { fetch } from '../fetch.ts';
-import { hands, startStudio } from './studio.ts';
+import { hands, readByHand, startStudio } from './studio.ts';
 
 const studio = usePractice(startStudio);
 
@@ -98,7 +98,7 @@ test('a test viewer shows at once, and goes with the totals', async () => {
 test('looks that could not be read are never shown as others, and can be read again', async () => {
   const { site } = studio.practice;
   for (const path of ['account-rankings', 'overlay-settings']) site.answer(`/api/web/${path}`, { status: 503 });
-  const { page, press, openSet, news, card } = hands(await studio.open('/'));
+  const { page, press, openSet, news, card } = hands(await studio.open('/', { before: readByHand }));
   const again = page.getByRole('alert').getByRole('button', { name: 'もう一度読み込む' });
   await press('オーバーレイ');
   await expect.poll(news).toContain('ランキングの設定を読み込めませんでした');
@@ -113,7 +113,6 @@ test('looks that could not be read are never shown as others, and can be read ag
   await again.waitFor();
   expect(await page.locator('.settings-form').getByRole('slider').count()).toBe(0);
   site.answer('/api/web/overlay-settings', null);
-  // By key, for the editor soon reads by itself, and a click first waits until the button stands still.
-  await again.press('Enter');
+  await again.click();
   await page.getByLabel('レイアウト').waitFor();
 });

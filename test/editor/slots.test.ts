@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { asRecord } from '../../src/rules/values.ts';
 import { usePractice } from '../browser.ts';
 import { fetch } from '../fetch.ts';
-import { hands, startStudio } from './studio.ts';
+import { hands, readByHand, startStudio } from './studio.ts';
 
 const studio = usePractice(startStudio);
 
@@ -11,7 +11,7 @@ const CHAT = '雑談と罰ゲーム';
 const SURVIVAL = 'はじめてのマイクラ耐久（5勝で終われる）';
 
 async function openSet() {
-  const editor = hands(await studio.open('/', { width: 1280, height: 900 }));
+  const editor = hands(await studio.open('/', { width: 1280, height: 900, before: readByHand }));
   await editor.openSet(CHAT);
   const { page } = editor;
   const row = (name: string) => page.locator('.slot').filter({ hasText: name });
@@ -22,6 +22,8 @@ async function openSet() {
     current: () => page.locator('.slot [aria-current=true]').innerText(),
     choose: (name: string) => row(name).getByRole('button').first().click(),
     onSlot: (name: string, button: string) => row(name).getByRole('button', { name: button }).click(),
+    /** The stream has what was pressed last, or the site has refused it. */
+    turned: () => expect.poll(() => page.locator('.slot .ring').count()).toBe(0),
     typed: page.locator('.slot').getByRole('textbox'),
     bar,
     theme: () => bar.locator('#bar').getAttribute('data-qvt'),
@@ -54,6 +56,7 @@ test('a press on a look puts it on stream and in the previews, which go on runni
   await expect.poll(() => set.bar.locator('#v-win').textContent()).toMatch(/^3/);
   expect(await set.bar.evaluate('window.isTheSame')).toBe(true);
 
+  await set.turned();
   studio.practice.site.answer('/api/web/slots/stream', { status: 503 });
   await set.choose('いつもの');
   await expect.poll(set.news).toContain('枠を切り替えられませんでした（通信を確認してください）');
@@ -74,7 +77,7 @@ function hold(path: string) {
 test('however slow the site is, the newest press wins, on stream and in the form', async () => {
   const set = await openSet();
   const shown = async () => {
-    await expect.poll(() => set.page.locator('.slot .ring').count()).toBe(0);
+    await set.turned();
     return [await set.current(), await streamed()];
   };
   await expect.poll(set.current).toBe('罰ゲーム中');
@@ -92,8 +95,8 @@ test('however slow the site is, the newest press wins, on stream and in the form
   await set.press('プロファイルを追加');
   await set.choose('いつもの');
   arrive();
+  await expect.poll(set.names).toEqual(['いつもの', '罰ゲーム中', 'プロファイル3']);
   expect(await shown()).toEqual(['いつもの', 'neon']);
-  expect(await set.names()).toEqual(['いつもの', '罰ゲーム中', 'プロファイル3']);
 });
 
 test('a change is stored in the look that it was made for, whatever happens to the others meanwhile', async () => {

@@ -7,7 +7,7 @@ import type { Speech } from '../../src/common/process-messages.ts';
 import { inPage, usePractice } from '../browser.ts';
 import { fetch } from '../fetch.ts';
 import { closeLater } from '../server.ts';
-import { hands, startStudio } from './studio.ts';
+import { hands, readByHand, startStudio } from './studio.ts';
 
 const studio = usePractice(async () => {
   const kick = await startPracticeKick();
@@ -87,7 +87,7 @@ test('a switch that the site didn’t hear goes back and says so; what else was 
 test('settings that can’t be read are never saved over, and can be asked for again', async () => {
   const { site } = studio.practice;
   site.answer('GET /api/web/tts', { status: 503 });
-  const { page, press, news } = await openEditor();
+  const { page, press, news } = hands(await studio.open('/', { before: readByHand }));
   await press('読み上げの設定');
   await page.getByText('読み上げの設定を読み込めませんでした').waitFor();
   const before = stored();

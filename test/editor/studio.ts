@@ -15,6 +15,8 @@ export interface Studio {
   site: PracticeSite;
   /** What the server has asked of the shell. */
   toShell: unknown[];
+  /** What the shell tells the server by itself. */
+  toServer(message: ShellToServer): void;
   kept: Readonly<Record<string, string>>;
   /** It ends at once, without a word. */
   crashServer(): Promise<unknown>;
@@ -58,6 +60,7 @@ export async function startStudio({ program, env, prepare, asShell, ...options }
     url,
     site,
     toShell,
+    toServer: (message) => server.process.send(message),
     kept: AT_GAMES,
     crashServer() {
       server.process.kill('SIGKILL');
@@ -73,6 +76,12 @@ export async function startStudio({ program, env, prepare, asShell, ...options }
     },
   };
 }
+
+/**
+ * For `before`, where a test presses "もう一度読み込む": the page never hears that the site answers again, or it would read
+ * by itself after some seconds, and the button would be gone.
+ */
+export const readByHand = (page: Page) => page.route('**/api/site-ping', () => {});
 
 /** What the streamer's hand does, and what the eye sees. Nobody else knows how the page is made. */
 export const hands = (page: Page) => {
