@@ -78,6 +78,9 @@ test('a new set gets a rule that a press and a gift set off, and all that was ma
   await page.getByText('反映', { exact: true }).waitFor();
   await slider.fill('15');
   await expect.poll(shown).toBe('15');
+  await page.getByText('反映', { exact: true }).waitFor();
+  // The page is left in the middle of the save.
+  await page.route('**/api/overlay/profiles?*', () => {}, { times: 1 });
   await page.keyboard.press('Control+z');
   await expect.poll(shown).toBe('12');
 

@@ -78,10 +78,13 @@ export async function startStudio({ program, env, prepare, asShell, ...options }
 }
 
 /**
- * For `before`, where a test presses "もう一度読み込む": the page never hears that the site answers again, or it would read
- * by itself after some seconds, and the button would be gone.
+ * For `before`, where a test presses "もう一度読み込む": the page never hears that the site answers again, and never has the
+ * time to read ahead. Else it may have read by itself by then, and the button would be gone.
  */
-export const readByHand = (page: Page) => page.route('**/api/site-ping', () => {});
+export async function readByHand(page: Page) {
+  await page.route('**/api/site-ping', () => {});
+  await page.addInitScript('requestIdleCallback = () => 0');
+}
 
 /** What the streamer's hand does, and what the eye sees. Nobody else knows how the page is made. */
 export const hands = (page: Page) => {
