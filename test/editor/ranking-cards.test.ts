@@ -108,8 +108,10 @@ test('looks that could not be read are never shown as others, and can be read ag
   await card('ギフトランキング').getByRole('slider', { name: '表示人数' }).waitFor();
 
   await press('ゲーム');
-  await openSet('雑談と罰ゲーム');
-  await page.locator('.overlay').first().getByRole('button', { name: '設定' }).click();
+  const isRefused = () => page.waitForResponse('**/api/web/overlay-settings?*');
+  await Promise.all([isRefused(), openSet('雑談と罰ゲーム')]);
+  // The form asks once more when it opens.
+  await Promise.all([isRefused(), page.locator('.overlay').first().getByRole('button', { name: '設定' }).click()]);
   await again.waitFor();
   expect(await page.locator('.settings-form').getByRole('slider').count()).toBe(0);
   site.answer('/api/web/overlay-settings', null);
