@@ -18,6 +18,7 @@ const english = {
   '{x} に送りました': 'Sent to {x}',
   '{g} ×{num}': '{g} ×{num}',
   '{a}の{b}の{c}の{d}を押す': '{d} of {c} of {b} of {a}',
+  '❌ {x} が未設定です': '❌ Enter your {x}',
   '（今）[{a}.*] $&': '$& {a} {b}',
 };
 
@@ -25,6 +26,8 @@ test.each([
   ['  保存\n', 'Save'],
   ['ギフト', 'Gift'],
   ['接続できません', 'No connection'],
+  ['❌ 接続できません', '❌ No connection'],
+  ['❌ ローズ が未設定です', '❌ Enter your Rose'],
   ['削除しますか？\n元に戻せません', 'Delete?\n\nThis is final.'],
   ['あと 3 個', '3 left'],
   ['12,345人', '12,345 people'],

@@ -59,14 +59,19 @@ export function createDictionary(language: Language): Dictionary {
     return translation;
   }
 
-  function find(text: string) {
+  function find(text: string): string | null {
     if (!isJapanese(text)) return null;
     const { exact, sentences, counts, results } = current();
     const key = collapse(text);
     const known = exact.get(key) ?? results.get(key);
+    if (known !== undefined) return known;
+    if (key.startsWith(FAILED)) {
+      const reason = find(key.slice(FAILED.length));
+      return reason && keep(key, FAILED + reason);
+    }
     // Any other value could be a name, and names look like all kinds of sentences.
     const wordsOf = (value: string) => exact.get(value) ?? fillSentence(value, counts) ?? value;
-    return known !== undefined ? known : keep(key, fillSentence(key, sentences, wordsOf));
+    return keep(key, fillSentence(key, sentences, wordsOf));
   }
 
   return {
@@ -99,8 +104,11 @@ function collapse(text: string): string {
   return (/\s\s|[^\S ]/.test(text) ? text.replace(/\s+/g, ' ') : text).trim();
 }
 
-/** Pages draw these as icons, and their texts stand there without them. */
-const EMOJI = /[▶⏹⏸⚠✔✅⏱⏳⬇⚙✨⭐⚡⛏❤⚔☂⛩⛲☄⬆\u{1f000}-\u{1fbff}]\ufe0f?[ \u00a0]?/gu;
+/** The log has it before any text that tells of a failure. */
+const FAILED = '❌ ';
+
+/** Pages draw these as icons, and their texts stand there without them; but for ❌, which `find` takes off. */
+const EMOJI = /[❌▶⏹⏸⚠✔✅⏱⏳⬇⚙✨⭐⚡⛏❤⚔☂⛩⛲☄⬆\u{1f000}-\u{1fbff}]\ufe0f?[ \u00a0]?/gu;
 
 function createIndex(table: ReadonlyMap<string, string>): Index {
   const exact = new Map(Array.from(table, ([text, translation]) => [collapse(text), translation]));
