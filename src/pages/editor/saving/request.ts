@@ -84,6 +84,14 @@ export function onSignedOut(show: () => unknown): void {
   showSignIn = show;
 }
 
+const LAST_MOMENTS_MS = 1000;
+let isLeaving = false;
+
+/** The page may be gone at any moment from now on. Or it stays, when it was only asked for a file. */
+export function noteLeaving(): void {
+  isLeaving = true;
+}
+
 /**
  * A success is a 2xx answer in JSON that names no `error`. Never throws. An answer may come late: it is for the window, the
  * item and the set that it was asked for, and the caller looks whether they are still there.
@@ -112,6 +120,8 @@ async function send<Data>(
   read: (text: string) => unknown,
 ): Promise<Answer<Data>> {
   const answer = await exchange<Data>(method, path, options, read);
+  // The browser breaks off what is under way before the page hears that it goes. Such a save hasn't failed.
+  if (answer.status === 0 && isLeaving) await new Promise((resolve) => setTimeout(resolve, LAST_MOMENTS_MS));
   if (hasNoAnswer(answer.status)) for (const listener of alarms) listener();
   return answer;
 }

@@ -1,3 +1,5 @@
+import { noteLeaving } from './request.ts';
+
 /**
  * What is saved after a pause registers here. Before the page turns to another set, slot or view, the gate sends all of
  * it, so that no value can land in the place that comes next.
@@ -46,23 +48,9 @@ function leaveSaves(): void {
   for (const { leave } of registered) leave?.();
 }
 
-/** A page that is still there by then was only asked for a file. */
-const LEAVING_LIMIT_MS = 10_000;
-let isLeaving = false;
-
-/** The browser breaks off what is under way before the page hears that it goes. Such a save hasn't failed. */
-export function isPageLeaving(): boolean {
-  return isLeaving;
-}
-
 /** For the page's start. */
 export function saveOnLeaving(): void {
-  addEventListener('beforeunload', () => {
-    isLeaving = true;
-    setTimeout(() => {
-      isLeaving = false;
-    }, LEAVING_LIMIT_MS);
-  });
+  addEventListener('beforeunload', noteLeaving);
   addEventListener('pagehide', leaveSaves);
   // A page that is out of sight may be ended without a word. Most of them come back: so it is saved as at any other time.
   document.addEventListener('visibilitychange', () => document.hidden && !hasEnded && flushSaves());

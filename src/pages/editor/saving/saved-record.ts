@@ -2,7 +2,6 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { createHistory, type History, isSame } from './history.ts';
 import { isReadByItself, noteRead, noteSave } from './line.ts';
 import { type Answer, type Failure, failureText, hasNoAnswer, hasRefused } from './request.ts';
-import { isPageLeaving } from './save-gate.ts';
 import { isLongAgo, type Unsaved } from './unsaved.ts';
 
 /**
@@ -299,7 +298,7 @@ export function createSavedRecord<T extends object>({
     if (!fields) return null;
     const change = show(fields);
     return saveNow().then((isSaved) => {
-      if (isSaved || keepsUndone || isPageLeaving() || change !== changes) return true;
+      if (isSaved || keepsUndone || change !== changes) return true;
       // It is as old as before. The next save carries it, for the one that failed may have arrived.
       value.value = { ...(value.peek() as T), ...back() };
       return false;
