@@ -46,6 +46,8 @@ export const tts = createSavedRecord<TtsRecord>({
     return answer;
   },
   async save(record) {
+    // A page that goes doesn't look first whether it was switched on elsewhere.
+    if (isTheirs) return { ok: false, status: 0, data: {}, message: '' };
     // It may have been switched since the record was read, here or elsewhere.
     const on = isOn.peek() === true;
     mayBeOn ||= on;
