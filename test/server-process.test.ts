@@ -89,7 +89,7 @@ test.each([
   expect(server.output()).toMatch(new RegExp(`^.*${reason}ため起動できません.*\n$`));
 });
 
-test.each(['sets', 'actions'])(
+test.each(['streamer_accounts', 'users', 'sets', 'actions'])(
   'damage to the table %s shows later in the start, and is no fault of this version',
   async (table) => {
     const first = await startTestServer();

@@ -125,7 +125,9 @@ services.live = createLiveState(services);
 services.images = createImages(services);
 services.actionMedia = createActionMedia(services);
 services.overlayData = createOverlayData(services);
-// The rules may be damaged, and the first gift would find out too late. Now they are at hand for it, too.
+// The account may be damaged, and every page would be an error. So may the rules, and the first gift would find out too late.
+// Now they are at hand for it, too.
+services.db.getUserByStreamerId(services.account.findAccount() ?? 0);
 services.db.getActionsForSet(services.overlayData.getActiveSetId() ?? 0);
 services.metrics = createMetrics(services);
 services.rankings = createRankings(services);
