@@ -125,8 +125,8 @@ services.live = createLiveState(services);
 services.images = createImages(services);
 services.actionMedia = createActionMedia(services);
 services.overlayData = createOverlayData(services);
-// The account may be damaged, and every page would be an error. So may the rules, and the first gift would find out too late.
-// Now they are at hand for it, too.
+// Damage to the account would make each page an error, and damage to the rules would be found by the first gift. Better the
+// start ends now and says so; else both are at hand.
 services.db.getUserByStreamerId(services.account.findAccount() ?? 0);
 services.db.getActionsForSet(services.overlayData.getActiveSetId() ?? 0);
 services.metrics = createMetrics(services);
