@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { SaveStateValue } from '../../ui/index.ts';
+import { pcToast, type SaveStateValue } from '../../ui/index.ts';
+import { type PhoneGame, phoneGame } from './phone-game.ts';
 
 /** What is told besides the saves: a switch, a trial, a refusal. */
 type News = Extract<SaveStateValue, { message: string }>;
@@ -10,6 +11,12 @@ export const screenNews: ReadonlySignal<News | null> = news;
 
 export function tellNews(told: News): void {
   news.value = told;
+}
+
+/** An answer that may be late: in another set it would be about a row of that one. Only a failure is told wherever he is. */
+export function tellAnswer({ rules }: PhoneGame, told: News): void {
+  if (phoneGame.peek()?.rules === rules) tellNews(told);
+  else if (told.is === 'failed') pcToast(told.message);
 }
 
 export function forgetNews(): void {

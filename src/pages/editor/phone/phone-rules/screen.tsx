@@ -36,6 +36,7 @@ export function PhoneGameScreen({ game }: { game: PhoneGame }) {
     document.addEventListener('pointerdown', forgetNews, true);
     return () => {
       closeRule();
+      forgetNews();
       document.removeEventListener('visibilitychange', follow);
       document.removeEventListener('pointerdown', forgetNews, true);
     };

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { Button, Icon, SaveState, type SaveStateValue } from '../../../ui/index.ts';
 import { closeRule } from '../opened-rule.ts';
-import { tellNews } from '../screen-news.ts';
+import { tellAnswer } from '../screen-news.ts';
 import { testRule, waitingTests } from '../test-runs.ts';
 import type { RuleEditing } from './editing.ts';
 import { copyRule, removeRule, saveRule } from './saving.ts';
@@ -49,7 +49,7 @@ function Trial({ editing: { game, key } }: { editing: RuleEditing }) {
     [],
   );
   const waiting = waitingTests.value.get(key) ?? 0;
-  const press = () => testRule(game, key, (news) => (isThere.current ? setSaid(news) : tellNews(news)));
+  const press = () => testRule(game, key, (news) => (isThere.current ? setSaid(news) : tellAnswer(game, news)));
   return (
     <>
       <button

@@ -8,7 +8,7 @@ import type { PhoneGame } from '../phone-game.ts';
 import type { PhoneRule } from '../rule-changes.ts';
 import { CausePicture, RuleSwitch } from '../rule-row.tsx';
 import { copyRule, removeRule } from '../rule-sheet/saving.ts';
-import { tellNews } from '../screen-news.ts';
+import { tellAnswer } from '../screen-news.ts';
 import { testRule, waitingTests } from '../test-runs.ts';
 import { CAUSES, isCause, triggerText } from '../triggers.ts';
 
@@ -48,7 +48,10 @@ export function WideRow({ rule, order, game, declaration }: WideRowProps) {
       </button>
       <div class="wide-rule-live">
         <RuleSwitch rule={rule} game={game} />
-        <Button icon={waiting > 0 ? 'timer' : 'play'} onPress={() => testRule(game, key, tellNews)}>
+        <Button
+          icon={waiting > 0 ? 'timer' : 'play'}
+          onPress={() => testRule(game, key, (said) => tellAnswer(game, said))}
+        >
           {waiting > 0 ? <span dir="ltr">{`×${waiting}`}</span> : '実行'}
         </Button>
       </div>
