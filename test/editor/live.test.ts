@@ -191,8 +191,11 @@ test('what doesn’t fit the live is said unasked, and put right with one press'
   const properties = join((await server()).serverDir, 'server.properties');
   renameSync(properties, `${properties}.kept`);
   mkdirSync(properties);
+  const answered = page.waitForResponse('**/api/mc-server/start');
   await press('起動');
   await expect.poll(editor.news, { timeout: 10_000 }).toContain('サーバーの起動に失敗しました');
+  // The news may overtake it, and until then the press still runs.
+  await (await answered).finished();
   rmdirSync(properties);
   renameSync(`${properties}.kept`, properties);
   await press('起動');
