@@ -88,12 +88,13 @@ test('a gift falls into the jar, as large as the slider says, on stream and as a
   await card.getByText('プレビュー', { exact: true }).waitFor();
   expect(await preview.evaluate('window.isTheSame')).toBe(true);
 
-  // Somebody sends a real one: it begins anew, and the preview isn't told.
+  // Somebody sends a real one, by chance the same: it begins anew, and the preview isn't told.
+  const former = await stream.locator('img').elementHandle();
   const streamer = (await signIn(studio.practice.url)).connect();
   onTestFinished(() => void streamer.close());
   streamer.emit('testSend', { username: 'local-user', kind: 'gift', setId: 1 });
-  await expect.poll(() => stream.locator('img').count()).toBe(1);
-  await expect.poll(() => stream.getByText('500 / 300').count()).toBe(0);
+  await expect.poll(() => former?.isVisible()).toBe(false);
+  expect(await stream.locator('img').count()).toBe(1);
 
   await page.getByRole('searchbox', { name: 'オーバーレイを探す' }).fill('');
   await shelf('情報').click();
