@@ -1,4 +1,5 @@
 /** An open set at the member site, where the program isn't at hand: what sleeps there, and what works all the same. */
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { roomEvening } from '../../practice/site/data/room-evening.ts';
 import { usePractice } from '../browser.ts';
@@ -11,8 +12,8 @@ const site = usePractice(async () => {
 });
 const FIRST = 'はじめてのマイクラ耐久（5勝で終われる）';
 
-async function openAt(url: string, set = FIRST) {
-  const page = await site.open(url, { width: 1280, height: 900 });
+async function openAt(url: string, set = FIRST, before?: (page: Page) => Promise<unknown>) {
+  const page = await site.open(url, { width: 1280, height: 900, ...(before && { before }) });
   const editor = hands(page);
   await page.getByRole('button', { name: 'ゲーム', exact: true }).click();
   await editor.openSet(set);
@@ -115,8 +116,15 @@ test("a ranking's sample viewers and totals go where they are counted, and with 
 });
 
 test('what another device changes comes into the open set, but never under the hand', async () => {
-  const { page, press, ruleNames } = await openAt('/auth/google/web');
   const { data, realtime, requests } = site.practice.site;
+  const hasLine = () => [...realtime.sockets.sockets.values()].some(({ handshake }) => handshake.auth.editor);
+  const { page, press, ruleNames } = await openAt('/auth/google/web', FIRST, (opened) =>
+    // The site's own part of the page may come after the line.
+    opened.route('**/studio-site.js', async (route) => {
+      await expect.poll(hasLine).toBe(true);
+      await route.continue();
+    }),
+  );
   await expect.poll(ruleNames).toContain('焼き鳥の差し入れ');
   const rule = data.rows('actions').find(({ name }) => name === '焼き鳥の差し入れ');
   const rename = (name: string) => {

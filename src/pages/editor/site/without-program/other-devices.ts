@@ -1,4 +1,4 @@
-import { onServerEvent } from '../../frame/server-events.ts';
+import { onServerEvent, serverLine } from '../../frame/server-events.ts';
 import { ruleChanges } from '../../overlay/looks/index.ts';
 import { actions, loadActions } from '../../rules/rule-list/index.ts';
 import { refreshDrawn } from '../../saving/saved-record.ts';
@@ -13,7 +13,8 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 /** The open set's rules may be changed in the program or on the phone. */
 export function followOtherDevices(): void {
   onServerEvent('sync:poke', readRules);
-  let isBack = false;
+  // The site's own script may come after the line.
+  let isBack = serverLine().connected;
   onServerEvent('connect', () => {
     // Nobody tells again what was changed while the line was down.
     if (isBack) for (const read of [loadSets, readRules, refreshDrawn]) void read();
