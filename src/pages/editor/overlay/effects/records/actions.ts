@@ -2,7 +2,7 @@ import { createNewestWrite } from '../../../saving/newest-write.ts';
 import { type Answer, tell } from '../../../saving/request.ts';
 import { appConfirm, pageText, TX } from '../../../ui/index.ts';
 import { bodyOf, canPlay, copyOf, type EffectBody, isUnnamed, type StoredEffect } from './effect.ts';
-import { askEffects, changeEffects, readEffects, sentForm } from './effect-list.ts';
+import { askEffects, changeEffects, inOrder, readEffects, sentForm, unsaved } from './effect-list.ts';
 import { changeEffect, edited, isWindowOpen, opened } from './opened.ts';
 import { failText, say } from './requests.ts';
 
@@ -31,9 +31,6 @@ export async function tryOpened(): Promise<void> {
   else if (!canPlay(effect)) say('出すもの（動画・画像・音）を1つ以上入れてください');
 }
 
-/** What was changed of effects that aren't open, and isn't answered yet. */
-const unsaved = new Map<number, Partial<EffectBody>>();
-
 const saveListed = createNewestWrite(async (id, fields: Partial<EffectBody>): Promise<Answer> => {
   // The site takes whole effects, and this one may have been changed on another device since the list was read.
   const newest = await askEffects();
@@ -46,10 +43,10 @@ const saveListed = createNewestWrite(async (id, fields: Partial<EffectBody>): Pr
 /** Changes an effect that isn't open. Null: a later change of it takes this one along. */
 export async function changeListed({ id }: StoredEffect, fields: Partial<EffectBody>): Promise<Answer | null> {
   changeEffects((all) => all.map((one) => (one.id === id ? { ...one, ...fields } : one)));
-  const changed = { ...unsaved.get(id), ...fields };
-  unsaved.set(id, changed);
+  const changed = { ...unsaved.fields.get(id), ...fields };
+  unsaved.fields.set(id, changed);
   const answer = await saveListed(id, changed);
-  if (answer) unsaved.delete(id);
+  if (answer) unsaved.fields.delete(id);
   return answer;
 }
 
@@ -88,9 +85,11 @@ const saveOrder = createNewestWrite((_list, ids: readonly number[]) =>
 
 export async function orderEffects(ordered: readonly StoredEffect[]): Promise<void> {
   const ids = ordered.map(({ id }) => id);
-  changeEffects((all) => [...all].sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id)));
+  unsaved.order = ids;
+  changeEffects((all) => inOrder(all, ids));
   const answer = await saveOrder(LIST, ids);
   if (!answer) return;
+  unsaved.order = [];
   if (!answer.ok) say(failText(answer, '並べ替えられませんでした。'));
   await readEffects();
 }
