@@ -94,7 +94,7 @@ test('a gift falls into the jar, as large as the slider says, on stream and as a
   onTestFinished(() => void streamer.close());
   streamer.emit('testSend', { username: 'local-user', kind: 'gift', setId: 1 });
   await expect.poll(() => former?.isVisible()).toBe(false);
-  expect(await stream.locator('img').count()).toBe(1);
+  await expect.poll(() => stream.locator('img').count()).toBe(1);
 
   await page.getByRole('searchbox', { name: 'オーバーレイを探す' }).fill('');
   await shelf('情報').click();
