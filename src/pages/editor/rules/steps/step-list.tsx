@@ -1,7 +1,7 @@
 import { type Signal, useComputed, useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { Step } from '../../../../rules/records.ts';
-import { DragList, Icon, IconButton } from '../../ui/index.ts';
+import { DragList, Icon, IconButton, useRowFocus } from '../../ui/index.ts';
 import { watchDeleted } from '../roulettes/index.ts';
 import { RepeatChip, RepeatFields } from './repeat-chip.tsx';
 import type { Repeated } from './repeats.ts';
@@ -44,26 +44,31 @@ export function StepList({ rows, onChange, giftName, newKey, kindOf = ownKindOf,
     [onChange],
   );
   const notes = new Set(rows.map(({ step }) => kindOf(step).note?.()).filter(Boolean));
-  if (rows.length === 0) return <p class="step-none">ステップがありません。下のボタンで追加してください。</p>;
+  // The list goes with its last step.
+  const parts = useRowFocus<HTMLDivElement>();
   return (
-    <div class="steps">
-      <DragList items={rows} keyOf={({ key }) => key} nameId={stepNameId} onMove={(moved) => onChange(() => moved)}>
-        {(row, order, place) => (
-          <div class="step">
-            {order}
-            <StepBody
-              row={row}
-              place={place}
-              open={open}
-              isNew={row.key === newKey}
-              giftName={giftName}
-              kind={kindOf(row.step)}
-              repeatLabels={repeatLabels}
-              onChange={onChange}
-            />
-          </div>
-        )}
-      </DragList>
+    <div ref={parts} class="steps">
+      {rows.length === 0 ? (
+        <p class="step-none">ステップがありません。下のボタンで追加してください。</p>
+      ) : (
+        <DragList items={rows} keyOf={({ key }) => key} nameId={stepNameId} onMove={(moved) => onChange(() => moved)}>
+          {(row, order, place) => (
+            <div class="step">
+              {order}
+              <StepBody
+                row={row}
+                place={place}
+                open={open}
+                isNew={row.key === newKey}
+                giftName={giftName}
+                kind={kindOf(row.step)}
+                repeatLabels={repeatLabels}
+                onChange={onChange}
+              />
+            </div>
+          )}
+        </DragList>
+      )}
       {[...notes].map((note) => (
         <p key={note} class="step-warning" role="status">
           <Icon name="warn" />

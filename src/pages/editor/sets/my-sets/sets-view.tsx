@@ -1,10 +1,12 @@
 import { signal } from '@preact/signals';
+import type { TargetedMouseEvent } from 'preact';
 import { useState } from 'preact/hooks';
 import type { WebSet } from '../../../../rules/editor/sets.ts';
-import { Button, Empty, Failed, Icon, Picture, Reading } from '../../ui/index.ts';
+import { Button, Empty, Failed, goOnAt, Icon, Picture, Reading } from '../../ui/index.ts';
 import { arrangeSets } from './arrange-sets.ts';
 import { newestAssets } from './asset-news.ts';
 import { AssetsLine } from './assets-line.tsx';
+import { setNameId } from './kept-focus.ts';
 import { Panels } from './panels.tsx';
 import { gameSets } from './real-sets.ts';
 import { awaitSecondPress } from './second-press.ts';
@@ -79,11 +81,20 @@ function SetGrid({ all }: { all: readonly WebSet[] }) {
   }
   const { shown, hidden } = arrangeSets(all, setMarks.value);
   const isWhole = showsAll.value;
+  const turn = ({ currentTarget: button }: TargetedMouseEvent<HTMLElement>) => {
+    showsAll.value = !isWhole;
+    const [first] = hidden;
+    // The cards that come push the button out of sight, and so do those that go.
+    setTimeout(() => {
+      if (isWhole) button.scrollIntoView({ block: 'nearest' });
+      else if (first) goOnAt(document.getElementById(setNameId(first))?.closest('article'));
+    });
+  };
   return (
     <>
       <SetCards all={all} shown={isWhole ? all : shown} />
       {(isWhole || hidden.length > 0) && (
-        <button type="button" class="sets-more" onClick={() => (showsAll.value = !isWhole)}>
+        <button type="button" class="sets-more" onClick={turn}>
           {isWhole ? (
             '少なく表示'
           ) : (

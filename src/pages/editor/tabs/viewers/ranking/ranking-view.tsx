@@ -3,8 +3,10 @@ import {
   DateField,
   Empty,
   Failed,
+  goOnAt,
   Icon,
   type IconName,
+  isFocusLost,
   Reading,
   Segments,
   TextField,
@@ -139,13 +141,21 @@ function List() {
       {isNarrow.value ? <RankingCards rows={list.rows} /> : <RankingTable rows={list.rows} />}
       {left > 0 && (
         <p class="vw-more">
-          <Button disabled={ranking.isReading.value} onPress={() => readRanking('next')}>
+          <Button key={list.received} disabled={ranking.isReading.value} onPress={() => readMore(list.rows.length)}>
             {`もっと見る（あと ${num(left)} 人）`}
           </Button>
         </p>
       )}
     </>
   );
+}
+
+/** The button goes on below those who come, or is gone: the keyboard goes on at the first of them. */
+async function readMore(shown: number) {
+  await readRanking('next');
+  setTimeout(() => {
+    if (isFocusLost()) goOnAt(document.querySelectorAll<HTMLElement>('.vw-person')[shown]);
+  });
 }
 
 function Nobody() {
