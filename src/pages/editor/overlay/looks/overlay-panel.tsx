@@ -1,11 +1,11 @@
 import { useSignalEffect } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useEffect, useRef, useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import { resolveSmartbarItems } from '../../../overlays/smart-bar/metrics.ts';
 import { HowToPaste, StreamAddress } from '../../frame/stream-address.tsx';
 import { CounterCard } from '../../live/counters/index.ts';
 import { closeGameSettings, GameScreens, onlyGame, openedGame } from '../../sets/browser-games/index.ts';
-import { Button, useHeightAs } from '../../ui/index.ts';
+import { Button, useHeightAs, useRowFocus } from '../../ui/index.ts';
 import { barNeighbour, isNeighbourOpen } from './bar-neighbour.ts';
 import { FoldBar } from './fold-bar.tsx';
 import type { FormOf } from './form/look-columns.tsx';
@@ -23,7 +23,8 @@ export function OverlayPanel() {
   const neighbour = barNeighbour.value;
   const hasForm = form !== null && slots.value?.slots.length !== 0;
   const settings = overlaySettings.value;
-  const panel = useRef<HTMLElement>(null);
+  // A form that is closed goes with its button.
+  const panel = useRowFocus<HTMLElement>();
   useEffect(() => {
     if (form) {
       closeGameSettings();
@@ -33,7 +34,7 @@ export function OverlayPanel() {
     return () => {
       isNeighbourOpen.value = false;
     };
-  }, [form]);
+  }, [form, panel]);
   // One thing is set up at a time.
   useSignalEffect(() => {
     if (openedGame.value) setForm(null);

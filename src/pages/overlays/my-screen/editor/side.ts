@@ -21,7 +21,7 @@ export interface PartButton {
 }
 
 export function createRows(onSelect: (key: string) => void) {
-  const element = make('div', { className: 'msed-rows' });
+  const element = make('div', { className: 'msed-rows', tabIndex: -1 });
   const rows = new Map<string, PartRow>();
   const kept = createKept(element, (key) => {
     const name = make('button', { type: 'button', className: 'list-row' });
@@ -37,6 +37,7 @@ export function createRows(onSelect: (key: string) => void) {
   return {
     element,
     draw(shown: readonly PartRow[], selected: string | null) {
+      const left = [...element.children].findIndex((row) => row.contains(document.activeElement));
       rows.clear();
       for (const row of shown) rows.set(row.key, row);
       const elements = kept.keep([...rows.keys()]);
@@ -56,6 +57,10 @@ export function createRows(onSelect: (key: string) => void) {
           button.innerHTML = drawing(icon);
         });
       });
+      // The keyboard goes on at what takes the place of a part that was taken away.
+      if (left === -1 || document.activeElement !== document.body) return;
+      const next = element.children[left] ?? element.lastElementChild;
+      (next?.querySelector('button') ?? element).focus();
     },
   };
 }
@@ -100,6 +105,9 @@ export function createBar({ onAspect, onAdd }: BarOptions) {
     );
   });
   menu.addEventListener('toggle', () => menu.querySelector<HTMLElement>('button:enabled')?.focus());
+  menu.addEventListener('focusout', ({ relatedTarget: next }) => {
+    if (next instanceof Node && next !== opener && !menu.contains(next)) menu.hidePopover();
+  });
   menu.addEventListener('keydown', (event) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step) return;
