@@ -129,9 +129,15 @@ test('the number that viewers see is counted by keys, by hand and by gifts', asy
   await page.getByText('反映しました').waitFor();
   const screen = await openedBy(page, () => page.getByRole('button', { name: '開く', exact: true }).last().click());
   await screen.getByText('1,000').waitFor();
-  // A page hears no key before its first picture, which nobody could press by.
-  await inPage(screen, 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))');
-  for (const key of ['KeyJ', 'Space', 'KeyK']) await screen.keyboard.press(key);
+  // A page hears no key before its first picture, which nobody could press by. This key counts nothing.
+  await inPage(screen, "void addEventListener('keydown', () => (window.hears = true))");
+  await expect
+    .poll(async () => {
+      await screen.keyboard.press('KeyK');
+      return inPage(screen, 'window.hears');
+    })
+    .toBe(true);
+  for (const key of ['KeyJ', 'Space']) await screen.keyboard.press(key);
   await expect.poll(() => seen.textContent()).toBe('998');
 
   // Each press counts, however long the site takes.
