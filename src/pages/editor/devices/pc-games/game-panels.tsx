@@ -2,7 +2,7 @@ import { createRef } from 'preact';
 import { useState } from 'preact/hooks';
 import type { GameStatus, ModStatus } from '../../../../rules/devices/device-records.ts';
 import { place } from '../../frame/place.ts';
-import { Badge, Button, Lamp, Picture, Progress } from '../../ui/index.ts';
+import { Badge, Button, isDrawn, Lamp, Picture, Progress } from '../../ui/index.ts';
 import { cardElsewhere, type GameCard, gameCard, modCard, type Told } from './game-card.ts';
 import { GameCover } from './game-cover.tsx';
 import { gameDo, gameStates } from './game-states.ts';
@@ -11,7 +11,7 @@ import { sendGameById } from './send-games.ts';
 const panels = createRef<HTMLDivElement>();
 
 /** False behind another tab, or while the list of sets is shown. */
-export const arePanelsSeen = () => panels.current?.checkVisibility() === true;
+export const arePanelsSeen = () => isDrawn(panels.current);
 
 /** The PC games that the open set's rules reach. */
 export function GamePanels({ ids }: { ids: readonly string[] }) {

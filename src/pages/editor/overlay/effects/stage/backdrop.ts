@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../../rules/values.ts';
+import { isDrawn } from '../../../ui/index.ts';
 import type { Frame } from '../records/effect.ts';
 
 /**
@@ -31,7 +32,7 @@ export function watchBackdrop(page: HTMLIFrameElement, { arePartsHidden, onPlayi
     if (isLoaded) page.contentWindow?.postMessage({ type: 'qvr-fx-ed', ...message }, origin);
   };
   const look = () => {
-    const isNowSeen = page.checkVisibility() && !document.hidden;
+    const isNowSeen = isDrawn(page) && !document.hidden;
     if (isNowSeen !== isSeen) {
       isSeen = isNowSeen;
       isLoaded = false;

@@ -2,6 +2,7 @@ import { effect, type ReadonlySignal, signal } from '@preact/signals';
 import { place } from '../../../frame/place.ts';
 import { shownView, topTab } from '../../../frame/tabs.ts';
 import { remember, remembered } from '../../../saving/browser-storage.ts';
+import { isDrawn } from '../../../ui/index.ts';
 import { openedPane } from '../find/filters.ts';
 
 /**
@@ -59,7 +60,7 @@ export const previewsPlay = () => auto.peek() && !isHeld;
 
 /** Behind another tab or pane a preview rests. A new one has asked, or takes both switches to be on. */
 function tell(frame: HTMLIFrameElement, isNew = false) {
-  const isSeen = frame.checkVisibility();
+  const isSeen = isDrawn(frame);
   const news = [
     { type: 'qvr-preview-sound', on: previewsSound() && isSeen },
     { type: 'qvr-preview-auto', on: previewsPlay() && isSeen },
