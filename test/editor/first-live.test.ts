@@ -116,6 +116,8 @@ test('who had pasted with an earlier version goes on from there, and stays there
   await guide.stepIs('配信サイトにつなぐ');
   await guide.goOn();
   await guide.stepIs('準備OK！');
+  // The keyboard goes on there.
+  await expect.poll(() => guide.page.locator('.guide-finish > h3:focus').count()).toBe(1);
   await guide.page.reload();
   await guide.showGuide();
   await guide.stepIs('準備OK！');
