@@ -91,7 +91,12 @@ test('wins and goal are corrected in the program, and without it at the site unt
 
 test("a ranking's sample viewers and totals go where they are counted, and with nobody there nothing is left", async () => {
   const { practice } = site;
-  const page = await site.open('/auth/google/web', { width: 1280, height: 900 });
+  const page = await site.open('/auth/google/web', {
+    width: 1280,
+    height: 900,
+    // As in Safari.
+    before: (opened) => opened.addInitScript('delete window.requestIdleCallback'),
+  });
   const { press, onCard, card, news } = hands(page);
   const viewers = async () => {
     const answer = await fetch(`${practice.program}/api/overlay/ranking?metric=like`);

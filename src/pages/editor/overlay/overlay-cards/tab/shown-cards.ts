@@ -31,7 +31,7 @@ export const shownCards: ReadonlySignal<readonly ShownCard[]> = shown;
 export const isFirstWait = computed(() => shown.value.length === 0 && wanted.value.length > 0);
 
 export function followCards(): void {
-  requestIdleCallback(prepareShelf);
+  whenIdle(prepareShelf);
   let key = '';
   effect(() => {
     const cards = wanted.value;
@@ -51,6 +51,12 @@ export function followCards(): void {
   });
 }
 
+/** Safari has no idle callbacks. */
+function whenIdle(work: () => void) {
+  if ('requestIdleCallback' in window) requestIdleCallback(work);
+  else setTimeout(work, 200);
+}
+
 /** What the streamer will see first is there when the tab is opened. */
 function prepareShelf() {
   for (const { kind } of wanted.peek()) void read(kind);
@@ -64,7 +70,7 @@ async function prepareOthers() {
   isPreparing = true;
   for (const kind of NEW_OVERLAYS) {
     if (!ovAvail(kind.id) || kind.setOnly) continue;
-    await new Promise((resolve) => requestIdleCallback(resolve));
+    await new Promise<void>(whenIdle);
     if (!overlayCard(kind.id)?.isRead.peek()) await read(kind);
   }
 }
