@@ -25,6 +25,7 @@ export function PhoneGameScreen({ game }: { game: PhoneGame }) {
   const opened = openedRule.value;
   // It may get another name at the computer.
   const listed = sets.value?.find(({ id }) => id === set?.id);
+  const name = set ? listed?.name || set.name : declaration?.name || game.game.name;
   useEffect(() => {
     const follow = () => {
       if (document.hidden) return;
@@ -49,7 +50,7 @@ export function PhoneGameScreen({ game }: { game: PhoneGame }) {
           <Icon name="back" />
           一覧
         </button>
-        <h1 data-no-i18n>{set ? listed?.name || set.name || 'セット' : declaration?.name || game.game.name}</h1>
+        <h1 data-no-i18n={Boolean(name) || undefined}>{name || 'セット'}</h1>
         <Button icon="play" onPress={() => playPhoneGame(game)}>
           開く
         </Button>
