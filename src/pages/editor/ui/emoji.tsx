@@ -120,11 +120,11 @@ export function splitEmoji(text: string): (string | { icon: LineName })[] {
 
 export function EmojiText({ text }: { text: string }) {
   const pieces = splitEmoji(text);
-  const icons = pieces.findIndex((piece) => typeof piece === 'string');
-  if (pieces.length <= icons + 1 || icons < 0) return pieces.map(drawPiece);
+  const first = pieces.findIndex((piece) => typeof piece === 'string');
+  if (first === -1 || first === pieces.length - 1) return pieces.map(drawPiece);
   // The page translates a text where it stands, and an emoji in somebody's name has parted this one.
-  const sentence = pageText(text.slice(text.indexOf(String(pieces[icons]))));
-  return <span data-no-i18n>{[...pieces.slice(0, icons), ...splitEmoji(sentence)].map(drawPiece)}</span>;
+  const sentence = pageText(text.slice(text.indexOf(String(pieces[first]))));
+  return <span data-no-i18n>{[...pieces.slice(0, first), ...splitEmoji(sentence)].map(drawPiece)}</span>;
 }
 
 function drawPiece(piece: string | { icon: LineName }, index: number) {

@@ -13,7 +13,7 @@ export function tellNews(told: News): void {
   news.value = told;
 }
 
-/** An answer that may be late: in another set it would be about a row of that one. Only a failure is told wherever he is. */
+/** An answer may come late. On another set's page it would seem to be about a rule there: only a failure is still told. */
 export function tellAnswer({ rules }: PhoneGame, told: News): void {
   if (phoneGame.peek()?.rules === rules) tellNews(told);
   else if (told.is === 'failed') pcToast(told.message);

@@ -11,7 +11,7 @@ interface ClipEditorProps {
   isShown: boolean;
 }
 
-/** Of where it is told which one it is, in the list as here. */
+/** The id of what names the recording: its row in the list, or the head of its editor. */
 export const recordingId = (recording: string) => `recording-${recording}`;
 
 /** The member site's own page, where scenes are chosen and become a video. It stays as it is until the streamer leaves it. */
