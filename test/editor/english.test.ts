@@ -27,7 +27,8 @@ function isOthers(text: string): boolean {
 /** What can be read in the page, and is to be translated. */
 const SHOWN = `(() => {
   const closed = '[data-no-i18n], script, style, textarea, noscript, code, pre';
-  const isShown = (element) => (element.closest('select') ?? element).checkVisibility({ visibilityProperty: true });
+  const isDrawn = (element) => element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible';
+  const isShown = (element) => isDrawn(element.closest('select') ?? element);
   return [...document.querySelectorAll('body *')].filter(isShown).flatMap((element) => [
     ...(element.closest(closed) ? [] : [...element.childNodes].filter(({ nodeType }) => nodeType === 3)),
     ...(element.matches('[data-no-i18n]') || element.parentElement.closest(closed)
@@ -40,7 +41,7 @@ const SHOWN = `(() => {
 const IS_AT_REST = `(() => {
   const last = window.lastText;
   window.lastText = document.body.innerText;
-  return last === window.lastText && ![...document.querySelectorAll('.reading')].some((one) => one.checkVisibility());
+  return last === window.lastText && ![...document.querySelectorAll('.reading')].some((one) => one.getClientRects().length > 0);
 })()`;
 
 const wordsOf = async (button: Locator) => (await button.innerText()).replace(/\s+/g, ' ');
