@@ -137,6 +137,9 @@ test('the number that viewers see is counted by keys, by hand and by gifts', asy
       return inPage(screen, 'window.hears');
     })
     .toBe(true);
+  // Until the site has heard which set is in use, they count for the one before.
+  const inUse = "fetch('/api/web/counter').then((answer) => answer.json()).then(({ usingSetName }) => usingSetName)";
+  await expect.poll(() => inPage(page, inUse)).toBe('Drummick');
   for (const key of ['KeyJ', 'Space']) await screen.keyboard.press(key);
   await expect.poll(() => seen.textContent()).toBe('998');
 
