@@ -74,7 +74,7 @@ function StreamerPage() {
 
 /** The phone's run button, by way of the member site. */
 function runForPhone() {
-  onServerEvent('remoteExec', ({ actionId }: { actionId?: number } = {}) => {
+  onServerEvent('remoteExec', ({ actionId }) => {
     appendLogLine(`🌐 会員サイトから実行依頼を受信: actionId=${actionId}`);
     if (!actionId) return;
     const { value: data } = streamerData;

@@ -31,7 +31,7 @@ export const profile = createStore<Profile>(async () => {
 export function followAccount(): void {
   // The names may have been changed elsewhere.
   onServerEvent('streamerUpdate', () => profile.read());
-  onServerEvent('avatarUpdate', ({ avatarUrl }: { avatarUrl?: string }) => avatarUrl && applyAccountAvatar(avatarUrl));
+  onServerEvent('avatarUpdate', ({ avatarUrl }) => avatarUrl && applyAccountAvatar(avatarUrl));
   followPlayer();
 }
 

@@ -11,7 +11,7 @@ export function leaveSignedOut(): void {
   onServerEvent('connect', () => {
     refusals = 0;
   });
-  onServerEvent('connect_error', ({ message }: Error) => {
+  onServerEvent('connect_error', ({ message }) => {
     if (message === 'Authentication required' && ++refusals > 1) leave();
   });
 }

@@ -62,7 +62,7 @@ const WORLD_LIMIT_MS = 60 * 60_000;
 export const progress = signal('');
 
 export function followTemplates(): void {
-  onServerEvent('templateProgress', ({ phase }: { phase?: string }) => {
+  onServerEvent('templateProgress', ({ phase }) => {
     if (phase) progress.value = phase;
   });
 }

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { goOnAt } from './kept-focus.ts';
+import { goOnAt } from './lost-focus.ts';
 
 /**
  * For a list that loses the focus with a row that is deleted: the keyboard goes on at what takes its place. That is the row
