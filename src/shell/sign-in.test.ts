@@ -1,5 +1,5 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startPracticeSite } from '../../practice/site.ts';
 import { cleanUp, closeLater, testFolder } from '../../test/server.ts';
@@ -18,6 +18,7 @@ beforeEach(() => {
 });
 
 afterEach(async () => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
   vi.unstubAllEnvs();
   printed.mockClear();
@@ -64,6 +65,17 @@ test('a token that the member site refuses ends no login, and one that it takes,
   expect(await after('second')).toBe('second');
   site.answer('/api/overlay/token', { status: 503 });
   expect(await after('third')).toBe('third');
+});
+
+test('a sign-in that another start saves is heard from the first moment on', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  const changed = vi.fn();
+  signIn.onChange(changed);
+  await createSignIn(dirname(path)).saveTokenFromUrl('plumivo://auth?token=first');
+  vi.advanceTimersByTime(2_000);
+  expect(changed).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(10_000);
+  expect(changed).toHaveBeenCalledOnce();
 });
 
 test.each(['', 'no json', 'null', '[1]', '{"token": 5}'])('a token file with "%s" counts as signed out', (content) => {
