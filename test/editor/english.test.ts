@@ -246,3 +246,17 @@ test("the member site's pages: the guest's editor, and the phone with an open se
   await close();
   expect([...guest.left(), ...left()]).toEqual([]);
 });
+
+test('a line that was put together before the words had come is English once they are there', async () => {
+  let speech: Locator | undefined;
+  await studio.open(`${studio.practice.site.url}/auth/google/web?returnTo=/m`, {
+    phone: true,
+    before: async (page) => {
+      await inEnglish(page);
+      speech = page.locator('#qvmTtsSum');
+      const isDrawn = speech.filter({ hasText: 'ギフト' });
+      await page.route('**/i18n/*-screen.js*', (route) => isDrawn.waitFor().then(() => route.continue()));
+    },
+  });
+  await expect.poll(() => speech?.innerText()).toMatch(/^Comments.*Speed 1\.\d$/);
+});

@@ -41,6 +41,8 @@ const QVR_I18N = Object.freeze({
     translatePage();
     if (!hasStarted) translateDialogs();
     hasStarted = true;
+    // For what takes its words from here in place of being translated where it stands.
+    dispatchEvent(new Event('translated'));
   },
 
   /** For this page and all others of its server, from now on. */

@@ -1,4 +1,5 @@
 /** The page's translations. They come with a script that other pages load too, and that may be missing. */
+import { signal } from '@preact/signals';
 import { fillPhrase } from '../../../rules/phrases.ts';
 
 interface Translations {
@@ -20,8 +21,18 @@ declare module 'preact' {
   }
 }
 
-// It is loaded after this file, so that every call looks for it anew.
-const translations = () => (globalThis as { QVR_I18N?: unknown }).QVR_I18N as Translations | undefined;
+/** How often tables have come: maybe after the page's first texts. */
+const tables = signal(0);
+globalThis.addEventListener?.('translated', () => {
+  tables.value++;
+});
+
+function translations(): Translations | undefined {
+  // Whoever draws with these words draws again when tables come.
+  void tables.value;
+  // It is loaded after this file, so that every call looks for it anew.
+  return (globalThis as { QVR_I18N?: Translations }).QVR_I18N;
+}
 
 /**
  * A sentence with values in it, for places that the page's own translation doesn't reach, and for sentences whose key has
