@@ -61,7 +61,7 @@ test('a slider is followed at once and stored, and Ctrl+Z takes back what was ch
   await slide(12);
   await hand.choose('枠1');
   await expect.poll(shown).toBe('11');
-  expect(await stored()).toEqual([11, 12]);
+  await expect.poll(stored).toEqual([11, 12]);
   await slide(15);
   await expect.poll(stored).toEqual([15, 12]);
 

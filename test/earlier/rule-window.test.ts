@@ -75,7 +75,7 @@ test('a rule is made with a gift and what it does, and a save of an empty one as
   await press('倍率');
   await press('保存');
   await editor.isClosed();
-  expect(await editor.stored()).toEqual([
+  await expect.poll(editor.stored).toEqual([
     expect.objectContaining({
       name: '鶴\n二行目',
       triggerData: expect.objectContaining({ giftName: 'Paper Crane', giftId: expect.any(Number) }),
@@ -113,7 +113,7 @@ test('a rule of a newer version comes back whole but for its name, whatever is p
   expect(await editor.nameField.inputValue()).toBe('改名');
   await press('保存');
   await editor.isClosed();
-  expect(await editor.stored()).toEqual([{ ...louder, name: '改名' }]);
+  await expect.poll(editor.stored).toEqual([{ ...louder, name: '改名' }]);
 });
 
 test('a rule for several devices gets a further step, and asks before one of another page goes', async () => {
@@ -173,7 +173,7 @@ test('a picture belongs to the rule that it was chosen for, however long it take
   expect(await editor.stored()).toMatchObject([{ actionImage: null }]);
   await finish();
   await editor.isClosed();
-  expect(await editor.stored()).toMatchObject([{ actionImage: expect.stringMatching(/^\/action-images\//) }]);
+  await expect.poll(editor.stored).toMatchObject([{ actionImage: expect.stringMatching(/^\/action-images\//) }]);
 });
 
 test('nothing typed is lost when somebody has deleted the rule, or the program is away', async () => {
@@ -185,7 +185,7 @@ test('nothing typed is lost when somebody has deleted the rule, or the program i
   await press('保存');
   await question.getByRole('button', { name: '新しく作る' }).click();
   await editor.isClosed();
-  expect(await editor.stored()).toMatchObject([{ ...rose, name: 'また作る', flagId: 5 }]);
+  await expect.poll(editor.stored).toMatchObject([{ ...rose, name: 'また作る', flagId: 5 }]);
 
   await editor.openRule('また作る');
   await editor.nameField.fill('後');

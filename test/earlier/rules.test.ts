@@ -63,6 +63,8 @@ test('rules are run, moved, copied and deleted from their cards', async () => {
   // A run begins two seconds after its press, and a busy machine takes longer than that to press again and to look.
   const { clock } = editor.page;
   await clock.install();
+  // A preview that was just being loaded has no such clock.
+  await editor.reload();
   await clock.pauseAt(Date.now() + 1000);
   await onCard('バラ', '実行');
   await card('バラ').getByRole('button', { name: /^実行/ }).click();
