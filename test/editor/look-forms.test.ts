@@ -48,9 +48,15 @@ test('a slider moves the bar in the preview and on stream, and Ctrl+Z takes it b
   await expect.poll(shown).toEqual([150, 150]);
   for (const page of [set.preview, stream]) await page.evaluate('window.isTheSame = true');
 
+  // The preview waits for no save.
+  const { promise: saving, resolve: save } = Promise.withResolvers<void>();
+  await set.page.route('**/api/**', (route) =>
+    route.request().method() === 'GET' ? route.continue() : saving.then(() => route.continue()),
+  );
   await set.form.getByRole('slider', { name: 'バーの高さ' }).focus();
   for (let presses = 0; presses < 12; presses++) await set.page.keyboard.press('ArrowRight');
-  expect(await barHeight(set.preview)).toBe(162);
+  await expect.poll(shown).toEqual([162, 150]);
+  save();
   await expect.poll(shown).toEqual([162, 162]);
   await set.page.keyboard.press('Control+z');
   await expect.poll(shown).toEqual([150, 150]);

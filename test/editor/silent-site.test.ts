@@ -24,6 +24,8 @@ const QUICK_MS = 1500;
 
 test('what needs no member site is as quick as ever while the site is silent, and the shell too', async () => {
   const { site, url } = studio.practice;
+  // Also for a second try.
+  site.answer('*', null);
   // A browser holds six connections to one server, and a question that waits keeps one.
   let toShell = 0;
   let mostToShell = 0;
