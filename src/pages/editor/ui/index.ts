@@ -1,4 +1,6 @@
 /** Everything that is seen and pressed. It knows no route and no store: it shows what it is given, and says what was done. */
+import './one-press.ts';
+
 export { chooseFile, chooseFiles } from './choose-file.ts';
 export { EmojiText } from './emoji.tsx';
 export { Chip, Segments, Switch, TickBox } from './fields/choices.tsx';
