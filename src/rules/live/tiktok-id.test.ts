@@ -6,6 +6,7 @@ test.each([
   ['https://www.TikTok.com/@Plume.Live/live?lang=ja#top', 'plume.live'],
   ['tiktok.com/@Plume', 'plume'],
   ['@ plume', 'plume'],
+  ['＠ｐｌｕｍｅ', 'plume'],
   ['   ', ''],
   [undefined, ''],
   [null, ''],
