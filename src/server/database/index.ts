@@ -12,6 +12,7 @@ import { createRemoteIds, type RemoteIds } from './remote-ids.ts';
 import { createRoulettes, type Roulettes } from './roulettes.ts';
 import { createTables, repairWebImagePaths, upgradeTables } from './schema.ts';
 import { createSetCopies, type SetCopies } from './set-copy.ts';
+import { createSetNumbers, type SetNumbers } from './set-numbers.ts';
 import { createSetRows } from './set-rows.ts';
 import { createSetTallies, type SetTallies } from './set-tallies.ts';
 import { createSets, type Sets } from './sets.ts';
@@ -32,6 +33,7 @@ export interface Database
     Roulettes,
     Sets,
     SetCopies,
+    SetNumbers,
     OverlayProfiles,
     AccountOverlay,
     Members,
@@ -78,6 +80,7 @@ export function openDatabase(services: Pick<Services, 'config'>): Database {
     ...parts,
     ...createSets(connection, setRows, parts),
     ...createSetCopies(connection, setRows, parts, services.config),
+    ...createSetNumbers(connection),
     ...accountOverlay,
     ...createMembers(connection),
     ...createViewerStats(connection),

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import express from 'express';
@@ -14,6 +14,7 @@ import { mountGameSettings } from './settings-routes.ts';
 
 let ask: (path: string, order?: object) => Promise<[status: number, answer: unknown]>;
 let db: Services['db'];
+let userData: string;
 let set: number;
 let other: number;
 let finishDownload: () => void;
@@ -29,6 +30,7 @@ beforeEach(async () => {
   liveSets.clear();
   runningSet = null;
   ({ db } = temporaryDatabase());
+  userData = testFolder();
   const account = db.createStreamerAccount('me', '');
   db.addUser('me', account);
   db.updateStreamerProfile(account, 'me', 'Me');
@@ -66,7 +68,7 @@ beforeEach(async () => {
   pool.getManager.mockImplementation((setId) => Object.assign(server, { setId }));
 
   const services = {
-    config: { USER_DATA: '/data' },
+    config: { USER_DATA: userData },
     connections: { connections: liveSets },
     db,
     gate: {
@@ -121,7 +123,7 @@ test('a request names its set by a number above 0', async () => {
   }
   expect(pool.getManager).not.toHaveBeenCalled();
   expect(await ask('mc-server/info?setId=abc')).toEqual([200, ['all']]);
-  const never = { status: 'stopped', phase: null, serverDir: join('/data', 'servers', '7'), serverKey: 'set-7' };
+  const never = { status: 'stopped', phase: null, serverDir: join(userData, 'servers', '7'), serverKey: 'set-7' };
   expect(await ask('mc-server/info?setId=7th')).toEqual([200, { setId: 7, ...never, version: null, jarExists: false }]);
   expect(pool.getManager).not.toHaveBeenCalled();
 });
@@ -138,6 +140,16 @@ test('a set that is gone, or another member’s, gets no game; one that still ru
   expect(pool.getManager).not.toHaveBeenCalled();
   pool.getManager().beginPendingStart();
   expect(await ask('mc-server/stop', { setId: set })).toEqual(ACCEPTED);
+});
+
+test("a set plays in no other one's world that was brought since the program's start", async () => {
+  const serverDir = join(userData, 'servers', String(set));
+  mkdirSync(serverDir, { recursive: true });
+  writeFileSync(join(serverDir, 'site-set.json'), JSON.stringify({ setId: set, siteId: '41', playedAt: 1 }));
+  const error = 'このセットのフォルダに別のセットのワールドが入っています。アプリを再起動してください';
+  for (const button of ['start', 'reset', 'download', 'import-world']) {
+    expect(await ask(`mc-server/${button}`, { setId: set, worldPath: '/castle' })).toEqual([400, { error }]);
+  }
 });
 
 test('the world that viewers are watching is replaced only for who insists', async () => {

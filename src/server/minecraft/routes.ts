@@ -7,6 +7,7 @@ import { RESET_COMMANDS } from './console/sandpour-settings.ts';
 import { writeSetNameTag } from './name-tag.ts';
 import type { McServerManager } from './servers/manager.ts';
 import { askedSetId, setServerDir } from './set-folder.ts';
+import { hasOthersWorld } from './worlds.ts';
 
 type Neighbours = Pick<
   Services,
@@ -102,7 +103,11 @@ export function mountGameServers(app: Express, services: Neighbours): void {
   function orderedSet(name: string, given: unknown): number {
     const setId = askedSetId(given);
     if (setId === null) throw new Error('setId が必要です');
-    if (name !== 'stop' && !services.db.getActionSetById(setId)) throw new Error('セットが見つかりません');
+    if (name === 'stop') return setId;
+    if (!services.db.getActionSetById(setId)) throw new Error('セットが見つかりません');
+    if (hasOthersWorld(services, setId)) {
+      throw new Error('このセットのフォルダに別のセットのワールドが入っています。アプリを再起動してください');
+    }
     return setId;
   }
 

@@ -22,7 +22,7 @@ export function createFromTemplate(services: TemplateNeighbours, alone: Alone) {
     const set = services.shareCodes.storeSet(parsed, Number(templateId) || null);
     const { setId } = set;
     const tell = (phase: string) => tellPhase(services, templateId, setId, phase);
-    // Ids begin anew with a restored database: then a folder of that number has an older set's world.
+    // The streamer may have brought worlds from another computer since the program's start.
     const isOlderFolder = existsSync(services.mcPool.getManager(setId).serverDir);
     await alone(setId, async () => {
       try {
