@@ -59,6 +59,24 @@ test('a copy holds what the set holds, and its roulette steps spin its own roule
   expect(db.copyActionSet(99)).toBeNull();
 });
 
+test('what a wheel or a gacha of a copy sets off are rules of the copy', () => {
+  const { db, file } = temporaryDatabase();
+  const source = db.createActionSet(1, 'set');
+  const win = { k: 'win', d: 2 };
+  const run = (a: unknown) => ({ k: 'action', a });
+  const wheel = (...hits: unknown[]) => ({ type: 'wheel', tpl: 1, hits });
+  const later = db.saveActionV2(1, { setId: source, name: 'later' }) ?? 0;
+  const known = db.saveActionV2(1, { setId: source, name: 'known to the site' }) ?? 0;
+  file.prepare('UPDATE actions SET remote_id = ? WHERE id = ?').run('901', known);
+  const steps = [wheel(run(later), null, win, run(901), run(77))];
+  const draws = db.saveActionV2(1, { setId: source, name: 'draws', device: 'mix', steps });
+  db.reorderActionsV2(1, [draws, later, known]);
+
+  const copied = db.getActionsForSet(db.copyActionSet(source) ?? 0);
+  expect(copied[0]?.steps).toEqual([wheel(run(copied[1]?.id), null, win, run(copied[2]?.id), run(77))]);
+  expect(db.getActionsForSet(source)[0]?.steps).toEqual(steps);
+});
+
 test('a copy is named in the language that the streamer has chosen', () => {
   const { db } = temporaryDatabase({ PROGRAM_DIR: join(import.meta.dirname, '..', '..', '..'), AUTH_UI_LANG: 'en' });
   const copy = db.copyActionSet(db.createActionSet(1, '夜の{x}')) ?? 0;

@@ -43,9 +43,10 @@ export function createSetCopies(
      SELECT replace(?, '{x}', name), template_id, category_id, server_spec, category_name, template_name, category_icon_url
      FROM sets WHERE id = ?`,
   );
-  const actionParams = connection.prepare<[number], { id: number; params_json: string }>(
-    'SELECT id, params_json FROM actions WHERE set_id = ? AND deleted_at IS NULL ORDER BY sort_order, id',
+  const actionParams = connection.prepare<[number], { id: number; remote_id: string | null; params_json: string }>(
+    'SELECT id, remote_id, params_json FROM actions WHERE set_id = ? AND deleted_at IS NULL ORDER BY sort_order, id',
   );
+  const setParams = connection.prepare<[string, number]>('UPDATE actions SET params_json = ? WHERE id = ?');
   const copyAction = connection.prepare<{ id: number; setId: number; params: string; place: number }>(
     `INSERT INTO actions (set_id, params_json, sort_order, name, platform, trigger_json, device, description,
        repeat_count, interval_ms, delay_ms, action_image, audio_file, audio, flag_id, enabled)
@@ -63,15 +64,22 @@ export function createSetCopies(
       if (!changes) return null;
       const setId = Number(lastInsertRowid);
 
-      const copies = new Map<string, number>();
+      const roulettes = new Map<string, number>();
       for (const { id, name, color, mode, display, items } of db.getRoulettesForSet(sourceId)) {
         const copy = db.createRoulette(setId, name, color);
         db.setRouletteItems(copy, mode, display, items);
         db.setRouletteGifts(copy, db.getRouletteGifts(id));
-        copies.set(String(id), copy);
+        roulettes.set(String(id), copy);
       }
-      for (const [index, { id, params_json }] of actionParams.all(sourceId).entries()) {
-        copyAction.run({ id, setId, params: withCopiedRoulettes(params_json, copies), place: index + 1 });
+      const rules = new Map<string, number>();
+      for (const [index, { id, remote_id, params_json: params }] of actionParams.all(sourceId).entries()) {
+        const copy = copyAction.run({ id, setId, params, place: index + 1 }).lastInsertRowid;
+        rules.set(remote_id ?? String(id), Number(copy));
+      }
+      // Only now each rule's copy has its id.
+      for (const { id, params_json } of actionParams.all(setId)) {
+        const params = withCopies(params_json, { roulettes, rules });
+        if (params !== params_json) setParams.run(params, id);
       }
       const active = db.getActiveOverlayProfileId(sourceId);
       for (const { id } of db.getOverlayProfiles(sourceId)) {
@@ -137,17 +145,31 @@ export function createSetCopies(
   };
 }
 
-/** A roulette step names a roulette of its own set, so the copy's steps must name the copies. */
-function withCopiedRoulettes(paramsJson: string, copies: ReadonlyMap<string, number>): string {
+/** By the ids that steps name them by. */
+type Copies = Readonly<Record<'roulettes' | 'rules', ReadonlyMap<string, number>>>;
+
+/** Steps name roulettes of their own set, and rules that a wheel or a gacha sets off: the copy's must name the copies. */
+function withCopies(paramsJson: string, { roulettes, rules }: Copies): string {
   const params = parseRecord(paramsJson);
   let changed = false;
   const steps = asList(params.steps).map((step) => {
-    const { type, rouletteTagId } = asRecord(step);
-    if (type !== 'roulette' || rouletteTagId == null) return step;
+    const { type, rouletteTagId, hits } = asRecord(step);
+    const namesRoulette = type === 'roulette' && rouletteTagId != null;
+    if (!namesRoulette && !Array.isArray(hits)) return step;
     changed = true;
-    return { ...asRecord(step), rouletteTagId: copies.get(textOf(rouletteTagId)) ?? null };
+    return {
+      ...asRecord(step),
+      ...(namesRoulette && { rouletteTagId: roulettes.get(textOf(rouletteTagId)) ?? null }),
+      ...(Array.isArray(hits) && { hits: hits.map((hit) => withCopiedRule(hit, rules)) }),
+    };
   });
   return changed ? JSON.stringify({ ...params, steps }) : paramsJson;
+}
+
+function withCopiedRule(hit: unknown, rules: Copies['rules']): unknown {
+  const { k, a } = asRecord(hit);
+  const copy = k === 'action' ? rules.get(textOf(a ?? '')) : undefined;
+  return copy === undefined ? hit : { ...asRecord(hit), a: copy };
 }
 
 /** A share code names a roulette by its position in the code. */

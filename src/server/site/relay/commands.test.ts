@@ -9,6 +9,8 @@ const ACTIONS = [
   { id: 1, setId: 7, name: '花火', device: 'minecraft', remote: '31', deleted_at: null },
   { id: 2, setId: 7, name: 'ライト', device: 'switchbot', remote: '32', deleted_at: null },
   { id: 3, setId: 7, name: '古い', device: 'minecraft', remote: '33', deleted_at: 'then' },
+  // The site doesn't have its set.
+  { id: 31, setId: 8, name: '雨', device: 'minecraft', remote: null, deleted_at: null },
 ];
 
 /** What the neighbours were asked for, in order. */
@@ -39,6 +41,7 @@ answerSite(
       getUserByStreamerId: () => ({ username: 'local-user' }),
       findActionByRemoteId: (id: string) => ACTIONS.find(({ remote }) => remote === id) ?? null,
       getActionById: (id: number) => ACTIONS.find((action) => action.id === id),
+      getLocalSetRemoteId: (id: number) => (id === 8 ? null : `site-${id}`),
     },
     emitters: { emitLog: note('log') },
     execute: { executeActionsForTrigger: note('execute') },
@@ -96,11 +99,13 @@ test('what a wheel on the overlay has hit happens in the set that spun it', () =
   send('outcome:hit', { hit: { k: 'win', d: '2.5' }, ctx });
   send('outcome:hit', { hit: { k: 'goal', d: -1 } });
   send('outcome:hit', { hit: { k: 'action', a: 31 }, ctx, test: true });
+  send('outcome:hit', { hit: { k: 'action', a: 31 }, ctx: { ...ctx, setId: 8 }, test: true });
   const trigger = { __onlyActionId: 1, __outcomeDepth: 2, giftCount: 1, test: true, viewerName: 'Bob' };
   expect(done).toEqual([
     ['count', 7, 'win', 3],
     ['count', 3, 'goal', -1],
     ['execute', 'me', 'gift', { ...trigger, viewerHandle: '', viewerIcon: '' }, 7],
+    ['execute', 'me', 'gift', { ...trigger, __onlyActionId: 31, viewerHandle: '', viewerIcon: '' }, 8],
   ]);
 
   done = [];

@@ -89,6 +89,13 @@ function siteCommands(
     return row && row.deleted_at === null ? services.db.getActionById(row.id) : null;
   }
 
+  /** What a wheel or a gacha sets off. A set that the site doesn't have names its rules by their ids here. */
+  function hitAction(id: string, setId: number | null) {
+    if (!setId || services.db.getLocalSetRemoteId(setId) !== null) return findAction(id);
+    const action = services.db.getActionById(numberOr(id, 0));
+    return action?.setId === setId ? action : null;
+  }
+
   /** What can be set to 0, and for which kinds of request. */
   const resets: { kinds: string[]; what: string; reset(): void }[] = [
     { kinds: ['uptime', 'all'], what: '⏱ 配信時間', reset: () => services.live.resetUptime() },
@@ -204,7 +211,7 @@ function siteCommands(
           else emitLog('⚠️ ルーレットの当たり：セットが分からないため Win・ゴールを動かせませんでした', username);
         }
         if (k !== 'action') return undefined;
-        const action = findAction(textOf(a ?? ''));
+        const action = hitAction(textOf(a ?? ''), setId);
         if (!action) {
           emitLog('⚠️ ルーレットの当たり：アクションがまだアプリに届いていません（数十秒待ってからもう一度）', username);
         } else if (!username) {
