@@ -7,18 +7,25 @@ import { forgetEditing } from './tag-editing.ts';
 
 /** What the window of roulettes and the menus on the rules' cards do. All of it is about the set whose list is there. */
 
-export async function addRoulette({ name, color }: Pick<WebRoulette, 'name' | 'color'>): Promise<boolean> {
+/** Null when it couldn't be made: the streamer has been told. */
+export async function addRoulette({
+  name,
+  color,
+}: Pick<WebRoulette, 'name' | 'color'>): Promise<Pick<WebRoulette, 'id'> | null> {
   const body = { setId: shownSet(), name: name.trim(), color };
   if (!body.name) {
     pcToast('タグ名を入力してください');
-    return false;
+    return null;
   }
   const answer = await ask<{ roulette?: WebRoulette }>('POST', '/api/web/roulettes', { body });
-  const isAdded = answer.ok && Boolean(answer.data.roulette);
+  const made = answer.ok && answer.data.roulette;
+  if (!made) {
+    pcToast(failureText(answer, 'ルーレットタグを追加できませんでした'));
+    return null;
+  }
   // The server decides where in the list the new one stands.
-  if (isAdded) await loadRoulettes();
-  else pcToast(failureText(answer, 'ルーレットタグを追加できませんでした'));
-  return isAdded;
+  await loadRoulettes();
+  return made;
 }
 
 const saveOrder = createNewestWrite((setId, ids: readonly number[]) =>

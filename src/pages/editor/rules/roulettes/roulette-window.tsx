@@ -10,8 +10,12 @@ import { SoundSettings } from './roulette-sound.tsx';
 import { beginEditRoulette, editedRoulette, endEditRoulette, type RouletteEditing } from './tag-editing.ts';
 
 const isOpen = signal(false);
+/** Of a step that has none yet. */
+let takeFirst: ((id: number) => unknown) | null = null;
 
-export function openRouletteModal(): void {
+/** `onFirst` gets the first one that is made there. */
+export function openRouletteModal(onFirst: typeof takeFirst = null): void {
+  takeFirst = onFirst;
   isOpen.value = true;
   void loadRoulettes();
 }
@@ -19,6 +23,14 @@ export function openRouletteModal(): void {
 function close() {
   endEditRoulette();
   isOpen.value = false;
+}
+
+async function add(named: Pick<WebRoulette, 'name' | 'color'>): Promise<boolean> {
+  const made = await addRoulette(named);
+  if (!made) return false;
+  takeFirst?.(made.id);
+  takeFirst = null;
+  return true;
 }
 
 /** Is drawn once in the page: it is opened from cards, from steps and from the gift list's settings. */
@@ -39,7 +51,7 @@ export function RouletteWindow() {
       </p>
       <RouletteList />
       <Fold title="新しいタグを追加" startsOpen={editedRoulette.value === null}>
-        <AddNamed label="タグ名" placeholder="タグ名（例：低額／妨害）" onAdd={addRoulette} />
+        <AddNamed label="タグ名" placeholder="タグ名（例：低額／妨害）" onAdd={add} />
       </Fold>
       {place.inProgram && <SoundSettings />}
     </Window>

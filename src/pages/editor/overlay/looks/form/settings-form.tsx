@@ -37,7 +37,7 @@ export function SettingsForm({ of, onClose }: SettingsFormProps) {
         <>
           <SaveState state={overlaySaving.value} />
           {of === 'gift-list' && (
-            <Button kind="quiet" icon="target" onPress={openRouletteModal}>
+            <Button kind="quiet" icon="target" onPress={() => openRouletteModal()}>
               ルーレット設定
             </Button>
           )}

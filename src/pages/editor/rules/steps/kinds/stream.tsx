@@ -83,7 +83,17 @@ export const roulette = {
     art: 'step/giftlist',
     create: () => ({ type: 'roulette', rouletteTagId: null, seconds: 15 }),
   },
-  Fields: (props) => <RouletteFields {...props} tags={roulettes.value ?? []} onManage={openRouletteModal} />,
+  Fields(props) {
+    const { step, onChange } = props;
+    const takeFirst = (id: number) => onChange({ ...step, rouletteTagId: id });
+    return (
+      <RouletteFields
+        {...props}
+        tags={roulettes.value ?? []}
+        onManage={() => openRouletteModal(numberOr(step.rouletteTagId, null) === null ? takeFirst : null)}
+      />
+    );
+  },
   warning: ({ rouletteTagId }, giftName) => (rouletteLoops(giftName, rouletteTagId) ? '当たると回り続けます' : null),
 } satisfies StepKind;
 
