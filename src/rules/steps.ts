@@ -123,6 +123,11 @@ export function pavlokDeviceSteps(steps: unknown): Step[] {
   return stepsOf(steps).filter(({ type }) => type === 'pavlok' || type === 'wait');
 }
 
+/** `hits`: what each item of a wheel or gacha sets off. A step without any has no list of them. */
+export function withHits({ hits: _former, ...step }: Step, hits: readonly unknown[]): Step {
+  return hits.some(Boolean) ? { ...step, hits } : step;
+}
+
 function stepsOf(steps: unknown): Step[] {
   return asList(steps).filter(isRecord);
 }

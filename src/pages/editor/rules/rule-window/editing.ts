@@ -5,7 +5,7 @@ import { appConfirm, pcToast, type SaveStateValue } from '../../ui/index.ts';
 import { bringImage, chooseImage, ingestImage, resolveActionImage } from '../media/index.ts';
 import { keepPartImage, type ReadyPart, refusalOf, stepsFrom } from '../ready-parts/index.ts';
 import { closeRule, giveFlag, loadActions, type OpenedRule, openedRule, showNewRule } from '../rule-list/index.ts';
-import { rowOf, type StepRow } from '../steps/index.ts';
+import { rowOf, type StepRow, saveDrawnLists, stepsIn } from '../steps/index.ts';
 import { draftFields } from './draft-fields.ts';
 import type { PictureArrival } from './picture-arrival.ts';
 import { openRule, type RuleDraft, saveBodyOf } from './rule-draft.ts';
@@ -82,8 +82,12 @@ export function editRule(opened: OpenedRule): RuleEditing {
         state.value = { is: 'unchanged' };
         return;
       }
+      if (!(await saveDrawnLists(stepsIn(draft.value.steps)))) {
+        state.value = { is: 'failed', message: '保存できませんでした' };
+        return;
+      }
       const sent = draft.value;
-      const body = saveBodyOf(sent);
+      const body = saveBodyOf(sent, { withSteps: sent.steps !== first.steps });
       isRefused.value = !body;
       if (!body) {
         state.value = { is: 'unchanged' };

@@ -8,6 +8,8 @@ import { ask, tell } from '../../../saving/request.ts';
 import { registerSave } from '../../../saving/save-gate.ts';
 import { createSavedRecord } from '../../../saving/saved-record.ts';
 import type { SaveStateValue } from '../../../ui/index.ts';
+import { leaveWithHits, saveWithHits } from '../draws/hits.ts';
+import { marksIn } from '../draws/item-marks.ts';
 import { readDefinition } from './definition.ts';
 import { noteChange } from './last-change.ts';
 
@@ -30,6 +32,8 @@ export interface OverlayCard {
   readonly isRead: ReadonlySignal<boolean>;
   /** Also for news from elsewhere. What isn't saved yet stays. */
   read(): Promise<void>;
+  /** Saves now what isn't saved yet. True when all of it is. */
+  flush(): Promise<boolean>;
   /** In the preview at once, saved after a pause. */
   change(key: string, value: unknown): void;
   /** Back to what the overlay began with, saved at once. */
@@ -71,14 +75,26 @@ function createCard(kind: OverlayKind): OverlayCard {
     // Whether it was taken is all that the site says.
     return answer.ok ? { ...answer, data: settings } : answer;
   };
+  /** As the site has it. What says the same stays the same object. */
+  let stored: CardValues = {};
   const record = createSavedRecord<CardValues>({
     pauseMs: PAUSE_MS,
     async read() {
       const answer = await ask('GET', path);
+      if (!answer.ok) return answer;
       // One that was never saved has none.
-      return answer.ok ? { ...answer, data: asRecord(answer.data.settings) } : answer;
+      const told = Object.entries(asRecord(answer.data.settings));
+      const isKnown = (key: string, value: unknown) => JSON.stringify(stored[key]) === JSON.stringify(value);
+      stored = Object.fromEntries(told.map(([key, value]) => [key, isKnown(key, value) ? stored[key] : value]));
+      return { ...answer, data: stored };
     },
-    save: (settings, { keepalive }) => write(settings, keepalive),
+    async save(settings, { keepalive }) {
+      const lists = marksIn(definition.peek()?.settings ?? [], stored, settings);
+      const saveCard = () => write(settings, keepalive);
+      const answer = await (lists ? (keepalive ? leaveWithHits : saveWithHits)(lists, saveCard) : saveCard());
+      if (answer.ok) stored = settings;
+      return answer;
+    },
     tellUnsaved: () => FAILED,
   });
   registerSave(record.flush, record.leave);
@@ -114,6 +130,7 @@ function createCard(kind: OverlayKind): OverlayCard {
       await Promise.all([record.read(), asking]);
       hasEnded.value = true;
     },
+    flush: record.flush,
     change(key, value) {
       word.value = null;
       if (record.change({ [key]: value })) noteChange(kind.id, record);

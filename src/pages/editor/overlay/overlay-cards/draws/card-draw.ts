@@ -1,4 +1,5 @@
 import type { OverlayCard } from '../card/card.ts';
+import { carryMarks } from './item-marks.ts';
 import { asTyped, type Draw, drawIn, type TemplateChange, type Templates, withTemplate } from './templates.ts';
 
 /** What the card's overlay draws from. Null while that isn't known. */
@@ -10,7 +11,9 @@ export function drawOf({ definition, values }: OverlayCard): Draw | null {
 function changeDraw(card: OverlayCard, change: (draw: Draw) => Templates | null): void {
   const draw = drawOf(card);
   const changed = draw && change(draw);
-  if (changed) card.change(draw.field.k, asTyped(changed));
+  if (!changed) return;
+  carryMarks(draw, card.values.value, changed);
+  card.change(draw.field.k, asTyped(changed));
 }
 
 export function changeTemplate(

@@ -1,6 +1,6 @@
 import { useContext, useEffect } from 'preact/hooks';
 import type { Step } from '../../../../../rules/records.ts';
-import { asList } from '../../../../../rules/values.ts';
+import { asList, isKeyOf } from '../../../../../rules/values.ts';
 import { gameArt } from '../../../devices/pc-games/index.ts';
 import {
   drawOf,
@@ -95,6 +95,13 @@ export function drawKind(type: DrawStepType): StepKind {
     Fields: DrawFields,
     More: DrawResults,
   };
+}
+
+/** What hangs on the items of a list would belong to others as long as the list isn't saved. False when it can't be. */
+export async function saveDrawnLists(steps: readonly Step[]): Promise<boolean> {
+  const cards = steps.flatMap(({ type }) => (isKeyOf(SOURCES, type) && overlayCard(SOURCES[type].card)) || []);
+  const saved = await Promise.all(cards.map((card) => card.flush()));
+  return saved.every(Boolean);
 }
 
 const sourceOf = ({ type }: Step): Source => SOURCES[type as DrawStepType];

@@ -1,5 +1,6 @@
 import type { WebAction } from '../../../../../rules/editor/rules.ts';
 import type { Step } from '../../../../../rules/records.ts';
+import { withHits } from '../../../../../rules/steps.ts';
 import { asList, asRecord, numberOr } from '../../../../../rules/values.ts';
 import { keyedText, pageText } from '../../../ui/index.ts';
 
@@ -73,8 +74,4 @@ export function withoutHit(step: Step, place: number): Step {
     step,
     asList(step.hits).filter((_, index) => index !== place),
   );
-}
-
-function withHits({ hits: _former, ...step }: Step, hits: readonly unknown[]): Step {
-  return hits.some(Boolean) ? { ...step, hits } : step;
 }
