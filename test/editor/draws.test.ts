@@ -1,6 +1,8 @@
 /** Wheels and gachas in rules: the member site draws, and the result has its effect here. */
-import { expect, test } from 'vitest';
-import { asRecord } from '../../src/rules/values.ts';
+import type { Locator } from 'playwright-core';
+import { expect, test, vi } from 'vitest';
+import { WHEEL } from '../../practice/pages/overlay-cards/lists.ts';
+import { asList, asRecord } from '../../src/rules/values.ts';
 import { usePractice } from '../browser.ts';
 import { hands, startStudio } from './studio.ts';
 
@@ -84,6 +86,73 @@ test('an item that is deleted in a rule takes its hits along, in every step with
   await page.getByRole('alertdialog').getByRole('button', { name: '移る' }).click();
   const card = page.getByRole('article').filter({ hasText: '1つで3種類のルーレット' });
   await expect.poll(() => card.getByRole('textbox', { name: '項目', exact: true }).count()).toBe(5);
+});
+
+test('what an item sets off stays with it in all sets, wherever it is deleted, and comes back with it', async () => {
+  const { data } = studio.practice.site;
+  const ITEMS = ['名前を呼ぶ', 'ハートのポーズ', 'リクエスト'];
+  const LIST = 1;
+  const step = {
+    type: 'wheel',
+    target: 'wheel',
+    tpl: LIST,
+    hits: ITEMS.map((_, place) => ({ k: 'win', d: place + 1 })),
+  };
+  const names = ['ここで回す', '別のセットで回す'];
+  const open = data.rows('sets').find(({ name }) => name === SET);
+  const other = data.rows('sets').find(({ name }) => name !== SET);
+  for (const [place, set] of [open, other].entries()) {
+    const id = data.newId('actions');
+    const trigger = { type: 'gift', data: { giftName: 'Rose' } };
+    const params = { steps: [{ type: 'wait', sec: 1 }, step] };
+    const row = { id, set_id: set?.id, name: names[place], sort_order: 99, enabled: 1, repeat_count: 1, device: 'mix' };
+    data.save('actions', { ...row, trigger_json: trigger, params_json: params });
+  }
+  /** What a viewer who pays now can get. */
+  const drawn = () => {
+    const { sets } = asRecord(asRecord(cardOf('roulette-wheel')).wheel ?? WHEEL);
+    const items = asList(asList(sets)[LIST]).map((item) => asRecord(item).t);
+    return names.map((name) => {
+      const { hits } = asRecord(asList(stored(name).steps)[1]);
+      return items.map((item, place) => [item, asRecord(asList(hits)[place]).d ?? null]);
+    });
+  };
+  const own = (...items: string[]) => names.map(() => items.map((item) => [item, ITEMS.indexOf(item) + 1]));
+  const wrong: unknown[] = [];
+  for (const write of ['save', 'saveAccount'] as const) {
+    const done = data[write].bind(data) as (...given: unknown[]) => void;
+    vi.spyOn(data, write).mockImplementation((...given: unknown[]) => {
+      done(...given);
+      wrong.push(
+        ...drawn()
+          .flat()
+          .filter(([item, hit]) => hit && hit !== ITEMS.indexOf(String(item)) + 1),
+      );
+    });
+  }
+
+  const { page, dialog, inDialog } = await openSet();
+  const remove = (where: Locator) => where.locator('.draw-entry').first().getByRole('button', { name: '削除' }).click();
+  const openRule = () => page.getByRole('article').filter({ hasText: 'ここで回す' }).getByRole('heading').click();
+  await openRule();
+  await remove(dialog);
+  await inDialog('キャンセル').click();
+  await expect.poll(drawn).toEqual(own('ハートのポーズ', 'リクエスト'));
+
+  await openRule();
+  await inDialog('オーバーレイの「ルーレット」を開く').click();
+  const card = page.getByRole('article').filter({ hasText: '1つで3種類のルーレット' });
+  await card.waitFor();
+  // The first one takes back that the card has opened this list.
+  for (const _ of [1, 2]) await page.keyboard.press('Control+z');
+  await expect.poll(drawn).toEqual(own(...ITEMS));
+  await card.getByRole('button', { name: 'ごほうび' }).click();
+  await remove(card);
+  await expect.poll(drawn).toEqual(own('ハートのポーズ', 'リクエスト'));
+  await page.keyboard.press('Control+z');
+  await expect.poll(drawn).toEqual(own(...ITEMS));
+  expect(wrong).toEqual([]);
+  vi.restoreAllMocks();
 });
 
 test('a rule whose card cannot be read keeps its wheel, and the card what it holds', async () => {
