@@ -74,19 +74,22 @@ async function saveBoth<Saved>(lists: Lists, save: () => Promise<Answer<Saved>>)
     .filter(({ rule, steps }) => left.has(rule.id) || hitsIn(steps.after) !== hitsIn(rule.steps));
   underWay = { after: lists.after, moving };
 
-  for (const { setId, rule, steps } of moving) {
-    left.set(rule.id, hitsIn(steps.meanwhile));
-    const failure = await put(setId, rule, rule.steps, steps.meanwhile);
-    if (failure) return failure;
-  }
+  const putAll = async (from: keyof Moving['steps'] | null, to: keyof Moving['steps']) => {
+    const failures = await Promise.all(
+      moving.map(({ setId, rule, steps }) => put(setId, rule, from ? steps[from] : rule.steps, steps[to])),
+    );
+    return failures.find(Boolean);
+  };
+
+  for (const { rule, steps } of moving) left.set(rule.id, hitsIn(steps.meanwhile));
+  const unready = await putAll(null, 'meanwhile');
+  if (unready) return unready;
   const answer = await save();
   // Nobody knows which list is there. The next try will.
   if (!answer.ok && hasNoAnswer(answer.status)) return answer;
-  for (const { setId, rule, steps } of moving) {
-    const failure = await put(setId, rule, steps.meanwhile, answer.ok ? steps.after : steps.before);
-    if (failure) return failure;
-    left.delete(rule.id);
-  }
+  const unfinished = await putAll('meanwhile', answer.ok ? 'after' : 'before');
+  if (unfinished) return unfinished;
+  left.clear();
   return answer;
 }
 
