@@ -89,7 +89,8 @@ test('an item that is deleted in a rule takes its hits along, in every step with
 });
 
 test('what an item sets off stays with it in all sets, wherever it is deleted, and comes back with it', async () => {
-  const { data } = studio.practice.site;
+  const { site } = studio.practice;
+  const { data } = site;
   const ITEMS = ['名前を呼ぶ', 'ハートのポーズ', 'リクエスト'];
   const LIST = 1;
   const step = {
@@ -151,6 +152,14 @@ test('what an item sets off stays with it in all sets, wherever it is deleted, a
   await expect.poll(drawn).toEqual(own('ハートのポーズ', 'リクエスト'));
   await page.keyboard.press('Control+z');
   await expect.poll(drawn).toEqual(own(...ITEMS));
+
+  // Nobody knows whether the list has arrived, until it is sent again.
+  site.answer('PUT /api/web/overlays/roulette-wheel', { status: 503 });
+  await remove(card);
+  await card.getByText('保存できませんでした').waitFor();
+  site.answer('PUT /api/web/overlays/roulette-wheel', null);
+  await page.evaluate('dispatchEvent(new Event("focus"))');
+  await expect.poll(drawn, { timeout: 15_000 }).toEqual(own('ハートのポーズ', 'リクエスト'));
   expect(wrong).toEqual([]);
   vi.restoreAllMocks();
 });

@@ -128,10 +128,8 @@ function stepsFor(rule: WebAction, { type, before, after }: Lists): Moving['step
     const hits = hitsByItem.get(key) ?? new Map<symbol, unknown>();
     hitsByItem.set(key, hits);
     if (!isLeft) for (const [at, item] of items.entries()) hits.set(item, asList(step.hits)[at] ?? null);
-    const [former, later] = [items, next].map((marks) => marks.map((item) => hits.get(item) ?? null)) as [
-      unknown[],
-      unknown[],
-    ];
+    const hitsFor = (marks: readonly symbol[]) => marks.map((item) => hits.get(item) ?? null);
+    const [former, later] = [hitsFor(items), hitsFor(next)];
     const longer = former.length > later.length ? former : later;
     const both = longer.map((hit, at) => {
       const isShared = at < Math.min(former.length, later.length);
