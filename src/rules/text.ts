@@ -14,6 +14,19 @@ export function textOf(value: unknown): string {
   }
 }
 
+/**
+ * An id, an address, a code or a number as it is meant. Japanese keyboards have letters of their own for it, "＠ａ．１", and a
+ * paste can bring signs that nobody sees. Real Japanese stays: "ー" is a dash only where all the rest is ASCII.
+ */
+export function plainLetters(text: string): string {
+  const plain = text
+    .replace(/\p{Default_Ignorable_Code_Point}/gu, '')
+    .normalize('NFKC')
+    .trim();
+  const ascii = plain.replace(/[ー‐–—―−]/g, '-').replaceAll('。', '.');
+  return /^\p{ASCII}*$/u.test(ascii) ? ascii : plain;
+}
+
 /** A set's name as a part of a file name, with nothing in it that Windows refuses. */
 export function sanitizeSetNameForFile(name: unknown): string {
   const bare = textOf(name ?? '').replace(/[\\/:*?"<>|\p{Cc}]/gu, '');

@@ -51,7 +51,7 @@ test('a saved name is at the member site and here when it is answered', async ()
   // Nobody knows whose short address it is.
   expect(await ask('web/profile', { tiktokId: 'https://vt.tiktok.com/ZSabc/' })).toEqual({
     status: 400,
-    data: { error: 'no TikTok id', message: expect.stringMatching(/^TikTok ID を入れてください/) },
+    data: { error: 'no name', message: expect.stringMatching(/^TikTok ID を入れてください/) },
   });
   expect((await ask('live/youtube/config', { channelId: 'https://youtu.be/dQw4w9WgXcQ' })).data).toMatchObject({
     message: expect.stringContaining('配信のURLは使えません'),

@@ -1,13 +1,19 @@
 import { expect, test } from 'vitest';
-import { handleOf } from './channel-names.ts';
+import { channelNamed } from './channel-names.ts';
 
 test.each([
-  ['mika', '@mika'],
-  ['mika.live', '@mika.live'],
-  ['@mika', '@mika'],
-  ['youtube.com/@mika', 'youtube.com/@mika'],
-  ['UCabcdefghijklmnopqrstuv', 'UCabcdefghijklmnopqrstuv'],
-  ['UCshort', '@UCshort'],
-])('the YouTube channel %s is %s', (typed, handle) => {
-  expect(handleOf(typed)).toBe(handle);
+  ['youtube', 'mika', '@mika'],
+  ['youtube', 'mika.live', '@mika.live'],
+  ['youtube', '＠れんしゅう　', '@れんしゅう'],
+  ['youtube', 'youtube.com/@mika', 'youtube.com/@mika'],
+  ['youtube', 'UCabcdefghijklmnopqrstuv', 'UCabcdefghijklmnopqrstuv'],
+  ['youtube', 'UCshort', '@UCshort'],
+  ['youtube', ' ', ''],
+  ['tiktok', '＠ｐｌｕｍｅ', 'plume'],
+  ['kick', 'https://kick.com/popout/Mika/chat', 'mika'],
+  ['kick', 'みか', 'みか'],
+  ['twitch', 'https://dashboard.twitch.tv/u/Mika/stream-manager', 'mika'],
+  ['twitch', 'twitch.tv', 'twitch.tv'],
+] as const)('for %s, %s is stored as %s', (site, typed, name) => {
+  expect(channelNamed(site, typed)).toBe(name);
 });

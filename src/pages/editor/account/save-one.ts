@@ -1,9 +1,10 @@
-import { twitchNameOf } from '../../../rules/live/twitch-name.ts';
-import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
+import { wrongInTwitchName } from '../../../rules/live/channel-name.ts';
+import { wrongInTiktokId } from '../../../rules/live/tiktok-id.ts';
 import type { Platform } from '../../../rules/platforms.ts';
+import { plainLetters } from '../../../rules/text.ts';
 import { noteSave } from '../saving/line.ts';
 import { type Answer, ask, failureText } from '../saving/request.ts';
-import { handleOf } from './channel-names.ts';
+import { channelNamed } from './channel-names.ts';
 import { loadProfile, type Profile, profile, youtubeSettings } from './profile.ts';
 
 /** Saves one name alone, wherever it is typed: what the page hasn't read yet is never sent, for an empty name deletes. */
@@ -27,6 +28,8 @@ export function refusalOf(answer: Answer<Saved>, text: string): string {
 
 /** What the program has kept because the site didn't answer, it sends along with the next names, also with none. */
 export async function sendNames(names: Profile): Promise<Answer<Saved>> {
+  const wrong = wrongInTiktokId(names.tiktokId ?? '') || wrongInTwitchName(names.twitchChannel ?? '');
+  if (wrong) return { ok: false, status: 400, data: {}, message: wrong };
   const answer = await ask<Saved>('POST', '/api/web/profile', { body: names });
   noteSave(sendKeptNames, answer);
   return answer;
@@ -38,7 +41,7 @@ const sendKeptNames = () => sendNames({});
 export async function savePlayerName(typed: string | null, text = NOT_SAVED): Promise<string> {
   const stored = profile.value.value?.minecraftUsername;
   if (stored === undefined) return NOT_READ;
-  const minecraftUsername = (typed ?? stored).trim();
+  const minecraftUsername = plainLetters(typed ?? stored);
   const wrong = refusalOf(await sendNames({ minecraftUsername }), text);
   if (!wrong) profile.set({ ...profile.value.value, minecraftUsername });
   void loadProfile();
@@ -53,18 +56,18 @@ interface ChannelSaved {
 }
 
 export async function saveChannelIdReq(site: Platform, typed: string): Promise<ChannelSaved> {
-  if (site === 'youtube') return saveYoutubeChannel(typed && handleOf(typed));
+  const name = channelNamed(site, typed);
+  if (site === 'youtube') return saveYoutubeChannel(name);
   const names: Profile = {
-    tiktok: { tiktokId: normalizeTiktokId(typed) },
-    kick: { kickChannel: typed },
-    twitch: { twitchChannel: typed },
+    tiktok: { tiktokId: name },
+    kick: { kickChannel: name },
+    twitch: { twitchChannel: name },
   }[site];
   const answer = await sendNames(names);
   const wrong = refusalOf(answer, NOT_SAVED);
   const kick = answer.ok ? answer.data.kick : undefined;
-  const found = kick && { kickChannel: kick.slug ?? typed, kickReady: kick.ok };
-  const short = site === 'twitch' && { twitchChannel: twitchNameOf(typed) };
-  if (!wrong) profile.set({ ...profile.value.value, ...names, ...short, ...found });
+  const found = kick && { kickChannel: kick.slug ?? name, kickReady: kick.ok };
+  if (!wrong) profile.set({ ...profile.value.value, ...names, ...found });
   // Perhaps it is saved on this machine, and a live can begin.
   void loadProfile();
   return { wrong: wrong || (kick?.ok === false ? kick.message || KICK_MISSING : ''), isStored: !wrong };

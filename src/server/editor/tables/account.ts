@@ -1,8 +1,8 @@
+import { twitchNameOf, wrongInTwitchName } from '../../../rules/live/channel-name.ts';
 import { wrongInTiktokId } from '../../../rules/live/tiktok-id.ts';
-import { twitchNameOf } from '../../../rules/live/twitch-name.ts';
 import type { OwnNames } from '../../../rules/live/unsent-names.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
-import { cutText, textOf } from '../../../rules/text.ts';
+import { cutText, plainLetters, textOf } from '../../../rules/text.ts';
 import { isRecord } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { isSiteMode } from '../../lib/site-mode.ts';
@@ -50,7 +50,7 @@ export function accountRoutes(
       if (!isRecord(said) || said.error || saves !== savesBefore) return storedProfile();
 
       const tiktokId = normalizeTiktokId(said.tiktokId);
-      const minecraftUsername = textOf(said.minecraftUsername ?? '').trim();
+      const minecraftUsername = plainLetters(textOf(said.minecraftUsername ?? ''));
       names.take({ ...(tiktokId && { tiktokId }), ...(minecraftUsername && { minecraftUsername }) });
       const isSameFace = tiktokId !== '' && tiktokId === stored.tiktokId;
       return {
@@ -66,8 +66,8 @@ export function accountRoutes(
       // A live can begin at once, whether the site is there or not.
       async first({ body }) {
         const typed = namesIn(body);
-        const message = wrongInTiktokId(typed.tiktokId ?? '');
-        if (message) throw new Refusal(400, { error: 'no TikTok id', message });
+        const message = wrongInTiktokId(typed.tiktokId ?? '') || wrongInTwitchName(typed.twitchChannel ?? '');
+        if (message) throw new Refusal(400, { error: 'no name', message });
         saves++;
         // Without a name the page asks for those that the site has missed.
         await (Object.keys(typed).length > 0 ? names.keep(ownNames(typed)) : names.tell());
@@ -111,7 +111,7 @@ type Names = OwnNames & { kickChannel?: string };
 
 /** What the page didn't send keeps its stored value. */
 function namesIn({ tiktokId, minecraftUsername, kickChannel, twitchChannel }: Fields): Names {
-  const text = (value: unknown) => cutText(textOf(value ?? '').trim(), LONGEST_NAME);
+  const text = (value: unknown) => cutText(plainLetters(textOf(value ?? '')), LONGEST_NAME);
   return {
     ...(tiktokId !== undefined && { tiktokId: cutText(normalizeTiktokId(tiktokId), LONGEST_NAME) }),
     ...(minecraftUsername !== undefined && { minecraftUsername: text(minecraftUsername) }),

@@ -1,4 +1,5 @@
 import { askWeb, HttpRefusal } from '../../../common/ask-web.ts';
+import { kickNameOf } from '../../../rules/live/channel-name.ts';
 import { textOf } from '../../../rules/text.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
 import { parsed } from '../parsed.ts';
@@ -19,14 +20,7 @@ const LOOKUP_TIMEOUT_MS = 12_000;
 
 /** The channel's name from whatever a streamer types or pastes. Empty when it can't be one. */
 export function normalizeSlug(input: unknown): string {
-  const name = textOf(input ?? '')
-    .trim()
-    .replace(/^https?:\/\//i, '')
-    .replace(/^www\./i, '')
-    .replace(/^kick\.com\//i, '')
-    .replace(/[/?#].*$/s, '')
-    .replace(/^@+/, '');
-  return /^[\w-]{1,40}$/.test(name) ? name.toLowerCase() : '';
+  return kickNameOf(textOf(input ?? ''));
 }
 
 /** Kick refuses this to home connections, so the member site asks and hands the numbers on. */

@@ -1,7 +1,7 @@
 import type { Express, Response } from 'express';
 import type { LiveStatus } from '../../../rules/editor/page.ts';
+import { twitchNameOf } from '../../../rules/live/channel-name.ts';
 import { wrongInTiktokId } from '../../../rules/live/tiktok-id.ts';
-import { twitchNameOf } from '../../../rules/live/twitch-name.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import { type Platform, platformOf } from '../../../rules/platforms.ts';
 import { reachesMinecraft } from '../../../rules/steps.ts';

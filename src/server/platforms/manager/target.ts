@@ -1,3 +1,4 @@
+import { twitchNameOf, wrongInTwitchName } from '../../../rules/live/channel-name.ts';
 import { wrongInTiktokId } from '../../../rules/live/tiktok-id.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../rules/platforms.ts';
@@ -43,7 +44,7 @@ export const CONNECTORS: Connectors = {
   },
   async twitch({ twitchChannel }, onLog) {
     const { createTwitchConnection } = await import('../twitch/index.ts');
-    return createTwitchConnection(twitchChannel, { onLog });
+    return createTwitchConnection(twitchNameOf(twitchChannel), { onLog });
   },
 };
 
@@ -71,8 +72,10 @@ export function missingEntry(platform: Platform, account: AccountNames): string 
       return account.kickRooms
         ? ''
         : '❌ Kick のチャンネルをまだ確認できていません。サイトのアカウント欄で保存し直してください';
-    case 'twitch':
-      return '';
+    case 'twitch': {
+      const wrong = wrongInTwitchName(account.twitchChannel);
+      return wrong && `❌ ${wrong}`;
+    }
     case 'tiktok': {
       const id = normalizeTiktokId(account.tiktokId);
       if (!id) return '❌ TikTok ID が未設定です。アカウント欄から入力してください';

@@ -1,3 +1,5 @@
+import { plainLetters } from '../../../rules/text.ts';
+
 /** What a streamer types to name a YouTube channel. Only a channel id or a handle does it without asking YouTube. */
 
 export type Target =
@@ -14,7 +16,7 @@ export const VIDEO_URL_MESSAGE =
 
 /** Null when it can't be read. Letter case counts and stays. */
 export function parseTarget(typed: string): Target | null {
-  const text = decoded(typed.trim());
+  const text = plainLetters(decoded(typed));
   const channel = /UC[\w-]{22}/.exec(text);
   if (channel) return { kind: 'channel', value: channel[0] };
   // Letters of every language can stand in a handle, and none of ASCII's other signs.

@@ -1,4 +1,3 @@
-import { twitchNameOf } from '../../../../rules/live/twitch-name.ts';
 import type { Platform } from '../../../../rules/platforms.ts';
 
 interface SiteField {
@@ -40,9 +39,3 @@ export const FLOW_SVCS: Readonly<Record<Platform, SiteField>> = {
     picture: '/guide/id-twitch.svg',
   },
 };
-
-/** Why a text is no channel, though it isn't empty. Sent all the same, it would delete the name that is stored. */
-export function namelessIn(site: Platform, text: string): string {
-  const isNameless = site === 'twitch' && text !== '' && !twitchNameOf(text);
-  return isNameless ? 'チャンネル名を入れてください（twitch.tv/ のうしろの名前）' : '';
-}
