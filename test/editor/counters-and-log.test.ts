@@ -12,10 +12,15 @@ test('numbers are corrected and reset, and a correction that got lost is told', 
   const numbers = () => page.locator('.counter output').allTextContents();
   const question = page.getByRole('alertdialog');
   await expect.poll(numbers).toEqual(['0', '5']);
-  await press('win を1増やす');
-  await press('win を1増やす');
+  // Quicker than any answer.
+  await page.getByRole('button', { name: 'win を1増やす' }).evaluate(async (button) => {
+    for (let press = 0; press < 5; press++) {
+      button.click();
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+  });
   await press('ゴール を1増やす');
-  await expect.poll(numbers).toEqual(['2', '6']);
+  await expect.poll(numbers).toEqual(['5', '6']);
 
   await press('ログ');
   const log = page.getByRole('log');

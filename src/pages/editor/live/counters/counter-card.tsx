@@ -1,5 +1,13 @@
 import { Button, IconButton, Menu } from '../../ui/index.ts';
-import { type Counter, counterKeeper, counters, RESETS, type ResetKind, resetCounter } from './counters.ts';
+import {
+  adjustCounter,
+  type Counter,
+  counterKeeper,
+  counters,
+  RESETS,
+  type ResetKind,
+  resetCounter,
+} from './counters.ts';
 
 interface CounterCardProps {
   /** The stream shows the win and its goal. */
@@ -33,9 +41,9 @@ function CounterRow({ kind }: { kind: Counter }) {
   return (
     <div class="counter">
       <span>{label}</span>
-      <IconButton icon="minus" label={`${label} を1減らす`} onPress={() => counterKeeper().adjust(kind, -1)} />
+      <IconButton icon="minus" label={`${label} を1減らす`} onPress={() => void adjustCounter(kind, -1)} />
       <output>{counters.value?.[kind] ?? '-'}</output>
-      <IconButton icon="plus" label={`${label} を1増やす`} onPress={() => counterKeeper().adjust(kind, 1)} />
+      <IconButton icon="plus" label={`${label} を1増やす`} onPress={() => void adjustCounter(kind, 1)} />
     </div>
   );
 }

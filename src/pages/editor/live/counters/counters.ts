@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { LocalOverlayPayload, MetricsSnapshot } from '../../../../rules/overlay/overlay-payload.ts';
 import { onSeenServerState, onServerEvent } from '../../frame/server-events.ts';
-import { appConfirm, keyedText, pcToast } from '../../ui/index.ts';
+import { appAlert, appConfirm, keyedText, pcToast } from '../../ui/index.ts';
 import { PROGRAM } from './program-counters.ts';
 
 /** The numbers that the stream shows, and their corrections. They are those of the set in use, whatever set is open. */
@@ -21,12 +21,12 @@ export const counters = computed(() => {
 export type Counter = 'win' | 'goal';
 export type ResetKind = 'uptime' | 'tiktok' | Counter;
 
-/** Who corrects them: the program, or the member site in any browser. A failure has been told by then. */
+/** Who corrects them: the program, or the member site in any browser. */
 export interface CounterKeeper {
-  /** What changed comes as news, like every change of the numbers. */
-  adjust(kind: Counter, delta: 1 | -1): Promise<unknown>;
+  /** Answers why it wasn't done, or nothing. What changed comes as news, like every change of the numbers. */
+  adjust(kind: Counter, delta: 1 | -1): Promise<string>;
   questions: Readonly<Record<ResetKind, string>>;
-  /** Answers whether it was done. */
+  /** Answers whether it was done; if not, that has been told. */
   reset(kind: ResetKind): Promise<boolean>;
   /** Asks first, and tells what came of it. */
   resetAll(): Promise<unknown>;
@@ -80,6 +80,17 @@ export const RESETS: Readonly<Record<ResetKind, Reset>> = {
   },
   goal: { label: 'ゴール', done: 'ゴールを0に戻しました' },
 };
+
+let isTold = false;
+
+/** Each press counts, however long the one before takes. Why some have failed is told once for all. */
+export async function adjustCounter(kind: Counter, delta: 1 | -1): Promise<void> {
+  const wrong = await keeper.adjust(kind, delta);
+  if (!wrong || isTold) return;
+  isTold = true;
+  await appAlert(wrong);
+  isTold = false;
+}
 
 export async function resetCounter(kind: ResetKind): Promise<void> {
   const isSure = await appConfirm(keeper.questions[kind], { okLabel: '0に戻す', danger: true });

@@ -36,23 +36,11 @@ async function correct(how: 'adjust' | 'reset', body: object) {
 
 const resetLive = (kind: string) => order('/api/web/live-metrics/reset', { kind });
 
-let isTold = false;
-
-async function adjust(body: object) {
-  const answer = await correct('adjust', body);
-  if (answer.ok || isTold) return;
-  // Once for all presses that failed with it.
-  isTold = true;
-  await appAlert(whyNot(answer, '数値を変えられませんでした'));
-  isTold = false;
-}
-
 export const SITE_COUNTERS: CounterKeeper = {
-  /** Each press counts, however long the site takes for the one before. */
   async adjust(kind, delta) {
-    void adjust({ kind, delta });
+    const answer = await correct('adjust', { kind, delta });
+    return answer.ok ? '' : whyNot(answer, '数値を変えられませんでした');
   },
-
   questions: {
     uptime: '配信時間を0に戻します。取り消せません。よろしいですか？',
     tiktok: 'TikTokデータを0に戻します。取り消せません。よろしいですか？',
