@@ -108,6 +108,20 @@ export function reachesMinecraft(rule: Pick<Action, 'device' | 'steps'>): boolea
   return device === 'minecraft' || (device === 'mix' && mixHasMinecraftCommand(rule.steps));
 }
 
+/**
+ * Whether a rule needs the set's game server. One of sounds, pictures, roulettes and counters alone is stored as one for
+ * Minecraft, and yet needs none.
+ */
+export function actionUsesMc(rule: RuleBody & Pick<Action, 'device'>): boolean {
+  const device = deviceOf(rule);
+  if (device !== 'minecraft' && device !== 'mix') return false;
+  const isForGame = ({ type, target, command }: Step) =>
+    type === 'command' &&
+    deviceOf({ device: textOf(target || '') }) === 'minecraft' &&
+    commandsOf([command]).length > 0;
+  return stepsOf(rule.steps).some(isForGame) || (device === 'minecraft' && commandsOf(rule.commands).length > 0);
+}
+
 /** A command without a target is Minecraft's. */
 export function mixHasMinecraftCommand(steps: unknown): boolean {
   return stepsOf(steps).some(({ type, target }) => type === 'command' && (!target || target === 'minecraft'));

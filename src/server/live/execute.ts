@@ -1,6 +1,7 @@
 import { matchActions, planRuns, type TriggerData } from '../../rules/matching/trigger-match.ts';
 import type { Action } from '../../rules/records.ts';
 import {
+  actionUsesMc,
   commandsOf,
   type Device,
   deviceOf,
@@ -128,13 +129,13 @@ export function createExecute(
       const setId = setFor(username, setIdOverride);
       if (setId === null || !services.db.getUser(username)) return;
       const playerName = services.player.getResolved();
-      guard(services.log, 'trigger', () => noteMismatch(setId, username));
 
       const only = data.__onlyActionId;
       const actions =
         only == null
           ? (matched ?? select(setId, triggerType, data))
           : services.db.getActionsForSet(setId).filter(({ id, enabled }) => enabled && String(id) === String(only));
+      if (actions.some(actionUsesMc)) guard(services.log, 'trigger', () => noteMismatch(setId, username));
       for (const action of actions) {
         if (only == null) {
           guard(services.log, 'trigger', () => services.feed.emitOverlayFeed(action, triggerType, data));

@@ -6,6 +6,7 @@ vi.stubGlobal('window', {});
 const { acSorted } = await import('./order.ts');
 const { ruleTags } = await import('./tags.ts');
 const uses = await import('./uses.ts');
+const { actionUsesMc } = await import('../../../../rules/steps.ts');
 const { NO_GIFTS, withList } = await import('../gifts/known-gifts.ts');
 
 const rule = (fields: Readonly<Record<string, unknown>>): WebAction => webActionOf({ id: 1, ...fields });
@@ -56,7 +57,7 @@ test('what a rule drives is read from its steps, for a rule of sounds alone is s
     [{ device: 'default', steps: [{ ...say, target: 'default' }] }, true],
     [{ device: 'pavlok', steps: [say] }, false],
   ];
-  expect(usesMc.map(([fields]) => uses.actionUsesMc(rule(fields)))).toEqual(usesMc.map(([, expected]) => expected));
+  expect(usesMc.map(([fields]) => actionUsesMc(rule(fields)))).toEqual(usesMc.map(([, expected]) => expected));
 
   const games = ['b', '', 'a', 'b'].map((game) => ({ type: 'game', game }));
   expect(uses.actionGames(rule({ steps: games }))).toEqual(['b', 'a']);

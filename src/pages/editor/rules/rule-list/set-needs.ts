@@ -1,16 +1,10 @@
 import { computed } from '@preact/signals';
+import { actionUsesMc } from '../../../../rules/steps.ts';
 import { hasWebGame, multiGameById } from '../../boot.ts';
 import { sendGameById, sendGamesState } from '../../devices/pc-games/index.ts';
 import { place } from '../../frame/place.ts';
 import { actions } from './rules.ts';
-import {
-  actionGames,
-  actionUsesMc,
-  actionUsesPavlok,
-  actionUsesRoblox,
-  actionUsesRobloxEgg,
-  actionWebGames,
-} from './uses.ts';
+import { actionGames, actionUsesPavlok, actionUsesRoblox, actionUsesRobloxEgg, actionWebGames } from './uses.ts';
 
 /** What the open set's rules connect to. Beside them stands a panel for each, and nothing else. */
 export interface SetNeeds {

@@ -1,20 +1,10 @@
 import type { WebAction } from '../../../../rules/editor/rules.ts';
 import type { Step } from '../../../../rules/records.ts';
-import { deviceOf } from '../../../../rules/steps.ts';
 import { textOf } from '../../../../rules/text.ts';
 import { isRecord } from '../../../../rules/values.ts';
 
 /** What a rule drives. The column beside the rules shows only what the set needs. */
-type Rule = Pick<WebAction, 'device' | 'steps' | 'commands'>;
-
-/** A rule of sounds, pictures and counters alone is stored as one for Minecraft, and yet needs no server. */
-export function actionUsesMc(rule: Rule): boolean {
-  const device = deviceOf(rule);
-  if (device !== 'minecraft' && device !== 'mix') return false;
-  const isForGame = ({ type, target, command }: Step) =>
-    type === 'command' && (!target || target === 'minecraft' || target === 'default') && isFilled(command);
-  return stepsOf(rule).some(isForGame) || (device === 'minecraft' && rule.commands.some(isFilled));
-}
+type Rule = Pick<WebAction, 'device' | 'steps'>;
 
 /** The games on this computer, in order of first use. */
 export function actionGames(rule: Rule): string[] {
@@ -45,10 +35,6 @@ function gamesIn(rule: Rule, type: 'game' | 'webgame'): string[] {
 
 function isForRoblox({ type, target }: Step): boolean {
   return target === 'roblox' || type === 'roblox';
-}
-
-function isFilled(command: unknown): boolean {
-  return textOf(command ?? '').trim() !== '';
 }
 
 function stepsOf({ steps = [] }: Rule): Step[] {
