@@ -61,6 +61,8 @@ test.each([
   ['ｂａｋａ', 'ⓑⓐⓚⓐ'],
   ['しね', 'し\u200bね'],
   ['死ね', '死\u{e0100}ね'],
+  ['ばか、あほ', 'あほだ'],
+  ['ばか， あほ,まぬけ', 'あほ'],
 ])('the forbidden word %s is known in “%s”', (ngWords, comment) => {
   expect(sentence('comment', says(comment), { ngWords })).toBe('');
 });
@@ -68,6 +70,7 @@ test.each([
 test.each([
   ['sik', 'Sık sık geliyorum'],
   ['b.ka\n(', 'baka'],
+  ['1,000円、', '1'],
 ])('the forbidden word %j isn’t in “%s”', (ngWords, comment) => {
   expect(sentence('comment', says(comment), { ngWords })).toBe(comment);
 });

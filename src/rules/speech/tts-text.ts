@@ -1,7 +1,9 @@
 /** What is read aloud: the sentence for each event of the live, as the streamer's settings have it. */
+
 import type { FlatEvent } from '../live/flat-event.ts';
 import { textOf } from '../text.ts';
 import { numberOr } from '../values.ts';
+import { ngWordLines } from './ng-words.ts';
 import { TTS_KINDS, type TtsKind, type TtsSettings } from './tts-records.ts';
 
 export type TtsEvent = Pick<FlatEvent, 'platform' | 'nickname' | 'uniqueId' | 'giftName' | 'comment'> & {
@@ -137,7 +139,7 @@ function speakable(text = '', { stripEmoji, stripUrl }: TtsSettings): string {
 
 /** Looked for in what was written and in what would be heard: emoji can stand between the letters of a word. */
 function isForbidden(event: TtsEvent, settings: TtsSettings): boolean {
-  const words = comparable(textOf(settings.ngWords ?? ''))
+  const words = comparable(ngWordLines(textOf(settings.ngWords ?? '')))
     .split('\n')
     .map((word) => word.trim())
     .filter((word) => word !== '');
