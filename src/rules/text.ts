@@ -27,6 +27,14 @@ export function plainLetters(text: string): string {
   return /^\p{ASCII}*$/u.test(ascii) ? ascii : plain;
 }
 
+/** For searches: the same for wide and narrow letters, for capitals, and for both kana. */
+export function searchable(text: string): string {
+  return text
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[ァ-ヶ]/g, (kana) => String.fromCharCode(kana.charCodeAt(0) - 0x60));
+}
+
 /** A set's name as a part of a file name, with nothing in it that Windows refuses. */
 export function sanitizeSetNameForFile(name: unknown): string {
   const bare = textOf(name ?? '').replace(/[\\/:*?"<>|\p{Cc}]/gu, '');

@@ -1,4 +1,5 @@
 import type { SwitchbotConfig, SwitchbotDevice } from '../../../../rules/devices/device-records.ts';
+import { plainLetters } from '../../../../rules/text.ts';
 import { switchbotRoutes } from '../../boot.ts';
 import { place } from '../../frame/place.ts';
 import { type Answer, ask, failureText, reasonOf, tell } from '../../saving/request.ts';
@@ -38,7 +39,7 @@ function baseWithKeys(): string {
 
 /** An empty text keeps what is stored. True when both sides have taken them. */
 export async function saveKeys(typed: { token: string; secret: string }): Promise<boolean> {
-  const body = { token: typed.token.trim(), secret: typed.secret.trim() };
+  const body = { token: plainLetters(typed.token), secret: plainLetters(typed.secret) };
   const answers = await Promise.all([
     place.inProgram && tell('POST', `${HERE}/config`, { body }),
     SITE && tell('POST', `${SITE}/config`, { body }),

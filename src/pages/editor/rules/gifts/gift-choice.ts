@@ -1,5 +1,5 @@
 import type { PickerGift } from '../../../../rules/editor/rules.ts';
-import { textOf } from '../../../../rules/text.ts';
+import { searchable, textOf } from '../../../../rules/text.ts';
 import { numberOr } from '../../../../rules/values.ts';
 import { pageTag } from '../../ui/index.ts';
 import type { GiftWish } from './choose-gift.ts';
@@ -13,8 +13,8 @@ export const ALL_REGIONS = 'All';
 const PINNED_GIFT_IDS = ['7934', '5655'];
 
 export function shownGifts(gifts: readonly PickerGift[], search: string, region: string): PickerGift[] {
-  const wanted = search.toLowerCase();
-  const found = gifts.filter((gift) => isOffered(gift, region) && gift.name.toLowerCase().includes(wanted));
+  const wanted = searchable(search.trim());
+  const found = gifts.filter((gift) => isOffered(gift, region) && searchable(gift.name).includes(wanted));
   const pinned = PINNED_GIFT_IDS.flatMap((id) => found.find((gift) => idsOf(gift).includes(id)) ?? []);
   return [...pinned, ...found.filter((gift) => !pinned.includes(gift))];
 }

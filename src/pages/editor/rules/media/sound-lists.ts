@@ -1,4 +1,5 @@
 import { listOf, maybe, recordOf, shaped, text } from '../../../../rules/shape.ts';
+import { searchable } from '../../../../rules/text.ts';
 import { askFor } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
 
@@ -29,6 +30,6 @@ export async function loadSounds(name: keyof typeof SOUND_LISTS): Promise<void> 
 
 /** Those whose name has the text in it, in any letter case. */
 export function soundsNamed(sounds: readonly ListedSound[], text: string): readonly ListedSound[] {
-  const wanted = text.toLowerCase();
-  return wanted ? sounds.filter(({ name = '' }) => name.toLowerCase().includes(wanted)) : sounds;
+  const wanted = searchable(text.trim());
+  return wanted ? sounds.filter(({ name = '' }) => searchable(name).includes(wanted)) : sounds;
 }

@@ -1,6 +1,6 @@
 import type { Step } from '../../../../rules/records.ts';
 import { deviceOf } from '../../../../rules/steps.ts';
-import { textOf } from '../../../../rules/text.ts';
+import { searchable, textOf } from '../../../../rules/text.ts';
 import { asList, asRecord, isRecord, numberOr } from '../../../../rules/values.ts';
 import { RBX } from '../../devices/roblox/index.ts';
 import { kindOf } from '../steps/index.ts';
@@ -45,8 +45,8 @@ function wordFor(step: Step): string {
 
 /** Those with the text in their name or in what they do. */
 export function partsWith(parts: readonly ReadyPart[], search: string): readonly ReadyPart[] {
-  const wanted = search.trim().toLowerCase();
-  const textIn = (part: ReadyPart) => [part.name, partInfo(part).first, ...part.commands].join(' ').toLowerCase();
+  const wanted = searchable(search.trim());
+  const textIn = (part: ReadyPart) => searchable([part.name, partInfo(part).first, ...part.commands].join(' '));
   return wanted ? parts.filter((part) => textIn(part).includes(wanted)) : parts;
 }
 

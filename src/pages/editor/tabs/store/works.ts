@@ -2,7 +2,7 @@
 
 import type { StoreWork, WorkKind } from '../../../../rules/editor/store-records.ts';
 import type { Platform } from '../../../../rules/platforms.ts';
-import { withCommas } from '../../../../rules/text.ts';
+import { searchable, withCommas } from '../../../../rules/text.ts';
 import { type IconName, shortDate } from '../../ui/index.ts';
 
 export const KINDS: Readonly<Record<WorkKind, { icon: IconName; ground: string }>> = {
@@ -43,9 +43,9 @@ export function isNarrowed({ words, kind, sites, run, price, shop }: Wanted): bo
 /** The words are looked for as one piece, with their spaces. */
 export function worksWith(words: string, works: readonly StoreWork[]): readonly StoreWork[] {
   if (!words) return works;
-  const sought = words.toLowerCase();
+  const sought = searchable(words);
   return works.filter(({ title, description, by }) =>
-    [title, description ?? '', by ?? ''].join(' ').toLowerCase().includes(sought),
+    searchable([title, description ?? '', by ?? ''].join(' ')).includes(sought),
   );
 }
 

@@ -11,6 +11,7 @@ import {
 } from '../../../../../rules/overlay/catalogue/shelves.ts';
 import { ovPlats, ovTriggers } from '../../../../../rules/overlay/catalogue/sites.ts';
 import type { Platform } from '../../../../../rules/platforms.ts';
+import { searchable } from '../../../../../rules/text.ts';
 import { isKeyOf } from '../../../../../rules/values.ts';
 import { pageText } from '../../../ui/index.ts';
 
@@ -79,19 +80,11 @@ const READINGS: Readonly<Record<string, string>> = {
   やま: '山',
 };
 
-/** The same for wide and narrow letters, and for both kana. */
-function plainLetters(text: string): string {
-  return text
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/[ァ-ヶ]/g, (kana) => String.fromCharCode(kana.charCodeAt(0) - 0x60));
-}
-
 /** In Japanese, or in the page's language. */
 function mentions(texts: readonly string[], words: string): boolean {
   if (!words) return true;
-  const [whole, wanted] = [plainLetters([...texts, ...texts.map(pageText)].join(' ')), plainLetters(words)];
-  return whole.includes(wanted) || (isKeyOf(READINGS, wanted) && whole.includes(plainLetters(READINGS[wanted] ?? '')));
+  const [whole, wanted] = [searchable([...texts, ...texts.map(pageText)].join(' ')), searchable(words)];
+  return whole.includes(wanted) || (isKeyOf(READINGS, wanted) && whole.includes(searchable(READINGS[wanted] ?? '')));
 }
 
 export function createFinder(filters: Filters, { isOffered, favourites }: Account): Finder {

@@ -1,6 +1,6 @@
 import { useEffect } from 'preact/hooks';
 import type { SwitchbotCommand, SwitchbotDevice } from '../../../../../rules/devices/device-records.ts';
-import { textOf } from '../../../../../rules/text.ts';
+import { plainLetters, textOf } from '../../../../../rules/text.ts';
 import { clamp } from '../../../../../rules/values.ts';
 import { matchSbCatalog, readSwitchbot, sbDevices, sbProblem, sbScenes } from '../../../devices/lamps/index.ts';
 import { parseNumber, Select, TextField } from '../../../ui/index.ts';
@@ -190,7 +190,7 @@ function CommandField({ step, onChange }: StepProps) {
 
 /** Empty for a text that the device wouldn't understand. */
 export function parameterOf(param: SwitchbotCommand['param'], typed: string): string {
-  if (param?.type !== 'int') return typed;
+  if (param?.type !== 'int') return plainLetters(typed);
   const number = parseNumber(typed);
   return number === null ? '' : String(clamp(Math.round(number), param.min ?? -Infinity, param.max ?? Infinity));
 }

@@ -1,6 +1,7 @@
 /** How the streamer has arranged the lists. It works on what is here already, and stays while the page lives. */
 import { signal } from '@preact/signals';
 import type { BattleRecord, GiftTotal, StreamDay } from '../../../../../rules/editor/viewer-records.ts';
+import { searchable } from '../../../../../rules/text.ts';
 
 export type StreamOrder = 'new' | 'coins' | 'viewers';
 export type ResultFilter = 'all' | 'win' | 'lose';
@@ -36,6 +37,6 @@ export function moreBattles(battles: readonly BattleRecord[], result: ResultFilt
 }
 
 function finder(search: string) {
-  const wanted = search.trim().toLowerCase();
-  return (...texts: (string | undefined)[]) => texts.some((text = '') => text.toLowerCase().includes(wanted));
+  const wanted = searchable(search.trim());
+  return (...texts: (string | undefined)[]) => texts.some((text = '') => searchable(text).includes(wanted));
 }

@@ -1,6 +1,7 @@
 import { shiftDay } from '../../../../../rules/days.ts';
 import type { ViewerList, ViewerRow, ViewerSite } from '../../../../../rules/editor/viewer-records.ts';
 import { createSamplePeople } from '../../../../../rules/overlay/sample-people.ts';
+import { searchable } from '../../../../../rules/text.ts';
 import type { Sort } from '../conditions.ts';
 
 /** What each has besides coins, which become fewer from one to the next. */
@@ -45,9 +46,9 @@ export function sampleList(today: string, translate: (text: string) => string, w
     };
   });
   const ofSite = everybody.filter(({ platform }) => !site || platform === site);
-  const text = search.toLowerCase().replace(/^@+/, '');
+  const text = searchable(search).replace(/^@+/, '');
   const rows = ofSite
-    .filter(({ nickname, uniqueId }) => `${nickname} ${uniqueId}`.toLowerCase().includes(text))
+    .filter(({ nickname, uniqueId }) => searchable(`${nickname} ${uniqueId}`).includes(text))
     .sort((a, b) => b[sort] - a[sort] || b.coins - a.coins);
   const sumOf = (name: 'coins' | 'comments' | 'likes') => ofSite.reduce((sum, row) => sum + row[name], 0);
   const sites: Partial<Record<ViewerSite, { viewers: number }>> = {};
