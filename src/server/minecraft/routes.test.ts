@@ -222,10 +222,10 @@ test('the editor saves one setting of a server at a time, and the next start has
   const usual = { memoryMb: 4096, difficulty: 'easy', hardcore: false, levelSeed: '' };
   const address = `mc-server/spec?setId=${set}`;
   expect(await ask(address)).toEqual([200, usual]);
-  for (const choice of [{ memoryMb: 100 }, { difficulty: 'hard' }, { hardcore: true }, { levelSeed: ' 42 ' }]) {
+  for (const choice of [{ memoryMb: 100 }, { difficulty: 'hard' }, { hardcore: true }, { levelSeed: ' −４２ ' }]) {
     expect(await ask('mc-server/spec', { setId: set, ...choice })).toEqual([200, { ok: true }]);
   }
-  expect(await ask(address)).toEqual([200, { memoryMb: 1024, difficulty: 'hard', hardcore: true, levelSeed: '42' }]);
+  expect(await ask(address)).toEqual([200, { memoryMb: 1024, difficulty: 'hard', hardcore: true, levelSeed: '-42' }]);
   const properties = { hardcore: 'true', 'level-seed': '42' };
   const spec = { mc_version: '26.1.2', difficulty: 'hard', memoryMb: 1024, properties };
   expect(pool.getManager).toHaveBeenLastCalledWith(set, spec);

@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import { errorText } from '../../common/error-text.ts';
 import { sanitizeServerSpec } from '../../rules/devices/server-spec.ts';
-import { textOf } from '../../rules/text.ts';
+import { plainLetters, textOf } from '../../rules/text.ts';
 import { asRecord, numberOr } from '../../rules/values.ts';
 import type { Services } from '../services.ts';
 import { noteFormerSeed } from './folder/server-properties.ts';
@@ -44,7 +44,7 @@ export function mountGameSettings(
       const stored = asRecord(services.db.getServerSpec(setId));
       const properties = { ...asRecord(stored.properties) };
       if (hardcore !== undefined) properties.hardcore = Boolean(hardcore);
-      if (levelSeed !== undefined) properties['level-seed'] = textOf(levelSeed ?? '').trim();
+      if (levelSeed !== undefined) properties['level-seed'] = seedIn(textOf(levelSeed ?? ''));
       const spec = sanitizeServerSpec({
         ...stored,
         ...(memoryMb !== undefined && { memoryMb }),
@@ -77,4 +77,10 @@ export function mountGameSettings(
   app.get('/api/player-state', requireAuth, (_request, response) => {
     response.json(services.player.getState());
   });
+}
+
+/** The game makes a number of each seed that looks like one, and another world of "−42" with a printed minus. */
+function seedIn(typed: string): string {
+  const plain = plainLetters(typed);
+  return /^-?\d+$/.test(plain) ? plain : typed.trim();
 }

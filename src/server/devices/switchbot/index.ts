@@ -4,7 +4,7 @@ import { errorText } from '../../../common/error-text.ts';
 import type { SwitchbotConfig, SwitchbotDevice, SwitchbotScene } from '../../../rules/devices/device-records.ts';
 import type { Step, Steps } from '../../../rules/records.ts';
 import { stepIntervalMs, stepRepeat } from '../../../rules/steps.ts';
-import { textOf } from '../../../rules/text.ts';
+import { plainLetters, textOf } from '../../../rules/text.ts';
 import { asList, asRecord, clamp, countOf } from '../../../rules/values.ts';
 import { sleep } from '../../lib/sleep.ts';
 import { createRepeat } from '../../lib/turns.ts';
@@ -34,7 +34,7 @@ const FAILURE_LOG_PAUSE_MS = 10_000;
 
 /** Null until the streamer has stored both here. */
 function storedKeys({ db }: Pick<Services, 'db'>): SwitchbotKeys | null {
-  const [token, secret] = [db.getSetting('switchbot_token'), db.getSetting('switchbot_secret')];
+  const [token, secret] = ['switchbot_token', 'switchbot_secret'].map((key) => plainLetters(db.getSetting(key) ?? ''));
   return token && secret ? { token, secret } : null;
 }
 

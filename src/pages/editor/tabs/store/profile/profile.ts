@@ -2,6 +2,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { CreatorProfile, LinkSite } from '../../../../../rules/editor/store-records.ts';
 import { shaped } from '../../../../../rules/shape.ts';
+import { plainLetters } from '../../../../../rules/text.ts';
 import { shownView } from '../../../frame/tabs.ts';
 import { reasonOf } from '../../../saving/request.ts';
 import { pcToast } from '../../../ui/index.ts';
@@ -107,9 +108,9 @@ async function saveTexts(): Promise<string> {
   if (state.is === 'failed') return reasonOf(state);
   const sent = profileTexts();
   const { name, bio, invoiceNo, x, tiktok, youtube, twitch, kick } = sent;
-  const links = [x, tiktok, youtube, twitch, kick].map((link) => link.trim()).filter(Boolean);
+  const links = [x, tiktok, youtube, twitch, kick].map(plainLetters).filter(Boolean);
   const answer = await askStore('PUT', 'shop/profile', {
-    body: { name, bio, links, invoiceNo },
+    body: { name, bio, links, invoiceNo: plainLetters(invoiceNo) },
   });
   if (!answer.ok) return reasonOf(answer);
   const { shop } = answer.data;

@@ -3,7 +3,7 @@
 import { signal } from '@preact/signals';
 import type { Balance, Residence } from '../../../../../rules/editor/store-records.ts';
 import { shaped } from '../../../../../rules/shape.ts';
-import { withCommas } from '../../../../../rules/text.ts';
+import { plainLetters, withCommas } from '../../../../../rules/text.ts';
 import { hasNoAnswer, reasonOf } from '../../../saving/request.ts';
 import { pcToast } from '../../../ui/index.ts';
 import { askStore } from '../request.ts';
@@ -23,7 +23,7 @@ export function residenceNow(): Residence {
 
 const payee = () => {
   const lives = residenceNow();
-  return { residence: lives, paypalEmail: lives === 'abroad' ? paypal.peek().trim() : '' };
+  return { residence: lives, paypalEmail: lives === 'abroad' ? plainLetters(paypal.peek()) : '' };
 };
 
 type Said = Readonly<{ creator?: unknown; sent?: number; later?: boolean }>;
