@@ -1,4 +1,5 @@
-import { textOf } from '../../rules/text.ts';
+import { normalizeTiktokId } from '../../rules/live/tiktok-id.ts';
+import { plainLetters, textOf } from '../../rules/text.ts';
 import { numberOr } from '../../rules/values.ts';
 import { textOrNull } from './columns.ts';
 import type { Connection } from './connection.ts';
@@ -127,9 +128,11 @@ export function createAccounts(connection: Connection): Accounts {
     },
     updateStreamerProfile(streamerId, tiktokId, minecraftUsername) {
       const stored = stmts.getUserByStreamerId.get(streamerId)?.tiktok_id;
-      const changed = comparable(stored) !== comparable(tiktokId);
+      const changed = normalizeTiktokId(stored) !== normalizeTiktokId(tiktokId);
+      // Another spelling of the same name would count as a new player each time that the site sends it.
+      const player = plainLetters(textOf(minecraftUsername ?? ''));
       // One statement, so that nothing ever sees the new id beside the picture of the former account.
-      stmts.setProfile.run(textOrNull(tiktokId), textOrNull(minecraftUsername), Number(changed), streamerId);
+      stmts.setProfile.run(textOrNull(tiktokId), textOrNull(player), Number(changed), streamerId);
     },
     updateStreamerYoutube(streamerId, channelId) {
       stmts.setYoutube.run(textOrNull(channelId), streamerId);
@@ -193,12 +196,4 @@ function toUserObj(row: UserRow): User {
 
 function roomNumber(value: unknown): number | null {
   return numberOr(value, 0) || null;
-}
-
-/** "@Name " and "name" are the same TikTok account. */
-function comparable(tiktokId: unknown): string {
-  return textOf(tiktokId ?? '')
-    .trim()
-    .replace(/^@+/, '')
-    .toLowerCase();
 }

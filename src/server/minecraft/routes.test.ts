@@ -226,13 +226,13 @@ test('the editor saves one setting of a server at a time, and the next start has
     expect(await ask('mc-server/spec', { setId: set, ...choice })).toEqual([200, { ok: true }]);
   }
   expect(await ask(address)).toEqual([200, { memoryMb: 1024, difficulty: 'hard', hardcore: true, levelSeed: '-42' }]);
-  const properties = { hardcore: 'true', 'level-seed': '42' };
+  const properties = { hardcore: 'true', 'level-seed': '-42' };
   const spec = { mc_version: '26.1.2', difficulty: 'hard', memoryMb: 1024, properties };
   expect(pool.getManager).toHaveBeenLastCalledWith(set, spec);
 
   await ask('mc-server/spec', { setId: set, levelSeed: '  ', difficulty: 'deadly' });
   expect(await ask(address)).toEqual([200, { memoryMb: 1024, difficulty: 'easy', hardcore: true, levelSeed: '' }]);
-  expect(readFileSync(join(serverDir, 'qvr-seed.txt'), 'utf8')).toBe('42');
+  expect(readFileSync(join(serverDir, 'qvr-seed.txt'), 'utf8')).toBe('-42');
   expect(await ask('mc-server/spec')).toEqual([200, usual]);
 });
 
