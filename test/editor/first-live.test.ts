@@ -153,7 +153,7 @@ test('a name that was not read is not deleted, and none without a channel in it 
   };
   await compose(['s', 'すt', 'すて', 'steve'], 'steve');
   await compose(['い', '１'], '１い');
-  expect(await page.getByLabel('Minecraftプレイヤー名').inputValue()).toBe('steve');
+  expect(await page.getByLabel('Minecraftプレイヤー名').inputValue()).toBe('steve1');
   await press('保存');
   await expect.poll(news).toContain('読み込み中です。');
   expect(site.requests.filter(({ method, path }) => method === 'POST' && path === PROFILE)).toEqual([]);
