@@ -87,6 +87,7 @@ test('a monthly work is paid for, stopped and taken up again', async () => {
   await payment.getByText('支払い済みです。').waitFor();
   // Behind it, the editor would be drawn once a second.
   await payment.close();
+  await card('みんなでレース').getByRole('button', { name: '✓ 手に入れた' }).waitFor();
 
   // The store is where the streamer was last.
   await page.reload();
@@ -107,6 +108,15 @@ test('a monthly work is paid for, stopped and taken up again', async () => {
     .waitFor();
   await onCard('みんなでレース', 'やめるのを取り消す');
   await card('みんなでレース').getByRole('button', { name: '月額をやめる' }).waitFor();
+});
+
+test('a work that was paid for elsewhere is not paid for again', async () => {
+  const { page, card, onCard } = await openStore();
+  await card('流れる星空').waitFor();
+  await page.request.post(`${studio.practice.site.url}/store/pay/7`);
+  await onCard('流れる星空', '¥100 で手に入れる');
+  await card('流れる星空').getByRole('button', { name: '✓ 手に入れた' }).waitFor();
+  expect(asked('POST', 'acquire/7')).toEqual([]);
 });
 
 test('the store opens itself only for somebody who has done nothing yet', async () => {

@@ -4,6 +4,7 @@ import { registerFindNote, registerShelfLink } from '../../overlay/overlay-cards
 import { remember, remembered } from '../../saving/browser-storage.ts';
 import { pcToast } from '../../ui/index.ts';
 import { FindNote } from './buying/find-note.tsx';
+import { followPayments } from './buying/getting.ts';
 import { ensureStore, openStore, showView, view } from './place.ts';
 import { ownedCount, readStore, storeIsThere } from './store-list.ts';
 import { StoreTab } from './store-tab.tsx';
@@ -30,6 +31,7 @@ export async function startStore(lastPlace: Tab | null): Promise<void> {
   registerTab({ name: 'store', label: 'ストア', isBeta: true, view: StoreTab, place: view, onShow: ensureStore });
   registerShelfLink({ label: '手に入れた物', icon: 'bag', count: ownedCount, onPress: () => openStore('owned') });
   registerFindNote(FindNote);
+  followPayments();
 
   const wantsToSell = isSentToSell();
   if (wantsToSell) showView('sell');

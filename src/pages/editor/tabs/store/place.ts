@@ -2,7 +2,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { signInFirst } from '../../frame/place.ts';
 import { setTopTab } from '../../frame/tabs.ts';
-import { mine, readMine } from './store-list.ts';
+import { mine, readMine, readStore } from './store-list.ts';
 import { ALL, type SORTS, type Wanted } from './works.ts';
 
 export type View = 'list' | 'owned' | 'sell' | 'profile';
@@ -35,8 +35,12 @@ export function scrollToTop(): void {
   requestAnimationFrame(() => scrollTo(0, 0));
 }
 
-/** Each time that the tab is opened, or another view. Whoever sells sees how far the works are by now. */
+/**
+ * Each time that the tab is opened, or another view. What was bought elsewhere is there, and whoever sells sees how far the
+ * works are by now.
+ */
 export function ensureStore(): void {
+  void readStore();
   if (!mine.peek() || shown.peek() === 'sell') void readMine();
 }
 
