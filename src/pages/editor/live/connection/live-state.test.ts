@@ -148,6 +148,8 @@ test.each<[road: string, steps: [step: Step, alarm: string | null][]]>([
     [
       [live('tiktok', 'kick'), null],
       [live('kick'), null],
+      // Nobody is told that TikTok has ended just now.
+      [live(), 'lost elsewhere'],
     ],
   ],
   [

@@ -18,6 +18,8 @@ export interface LiveState {
   isCutting: boolean;
   /** A live has ended by itself, and none has come since. */
   hasDropped: boolean;
+  /** The sites that are live, or were until the last live ended. */
+  lastLive: readonly Platform[];
 }
 
 export const NOTHING_KNOWN: LiveState = {
@@ -27,6 +29,7 @@ export const NOTHING_KNOWN: LiveState = {
   queue: [],
   isCutting: false,
   hasDropped: false,
+  lastLive: [],
 };
 
 /** To find out whether somebody is live takes up to 20 s. */
@@ -95,7 +98,8 @@ export function takeStatus(state: LiveState, status: LiveStatus, now: number): L
   const isWanted = state.isCutting && returningSites(next).length === 0;
   const wasLive = state.hasDropped || liveSites(state).length > 0;
   const hasDropped = wasLive && !isWanted && !isOnAir(next);
-  return lookForOutcome({ ...next, hasDropped }, now);
+  const lastLive = liveSites(next).length > 0 ? liveSites(next) : state.lastLive;
+  return lookForOutcome({ ...next, hasDropped, lastLive }, now);
 }
 
 /** The next site has its turn when the one before it is live, or has had its time. */
@@ -112,10 +116,12 @@ export function takeNext(state: LiveState, now: number): LiveState {
   return { ...state, connecting: site ? { site } : null, until: now + LONGEST_CONNECT_MS, queue };
 }
 
-/** What has become of the lives when all have ended, and not by the streamer's will. Only "lost" asks for a press. */
-export type Drop = 'returning' | 'lost';
+/** What has become of the lives when all have ended, and not by the streamer's will. */
+export type Drop = 'returning' | 'lost' | 'lost elsewhere';
 
 export function dropOf(state: LiveState): Drop | null {
   if (!state.hasDropped) return null;
-  return returningSites(state).length > 0 ? 'returning' : 'lost';
+  if (returningSites(state).length > 0) return 'returning';
+  const { lastLive } = state;
+  return lastLive.length > 0 && !lastLive.includes('tiktok') ? 'lost elsewhere' : 'lost';
 }
