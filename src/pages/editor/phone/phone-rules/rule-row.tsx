@@ -1,6 +1,6 @@
 import type { GameDeclaration, GameTrigger } from '../../../../rules/editor/browser-games.ts';
 import { findGift, type KnownGifts, knownGifts } from '../../rules/gifts/index.ts';
-import { Icon, IconButton, Picture, Switch } from '../../ui/index.ts';
+import { Icon, IconButton, Picture, pageText, Switch, TX } from '../../ui/index.ts';
 import { shownEffect } from './effects.ts';
 import { openRule } from './opened-rule.ts';
 import type { PhoneGame } from './phone-game.ts';
@@ -51,7 +51,7 @@ interface RuleRowProps {
 export function RuleRow({ rule, game, declaration }: RuleRowProps) {
   const { key, trigger, effect, label, sound, image, _off, _ro } = rule;
   const own = label && label !== shownEffect(declaration, effect).label ? `画面の文字「${label}」` : '';
-  const more = [own, sound?.url ? '音あり' : ''].filter(Boolean).join('・');
+  const more = [own, sound?.url ? '音あり' : ''].filter(Boolean).map(pageText).join(TX('・'));
   return (
     <article class={`phone-rule ${_off ? 'phone-rule-off' : ''}`}>
       <button type="button" class="phone-rule-open" onClick={() => openRule(game, key)}>

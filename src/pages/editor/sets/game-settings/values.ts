@@ -1,5 +1,6 @@
 import type { EffectGroup, GameDeclaration, GameField, GameValues } from '../../../../rules/editor/browser-games.ts';
 import { numberOr } from '../../../../rules/values.ts';
+import { pageText } from '../../ui/index.ts';
 
 /** What a game's own file means for its settings. */
 
@@ -79,7 +80,7 @@ export function effectChoices(declaration: GameDeclaration) {
       .filter(({ kind }) => isIn(kind))
       .map(({ k, emoji, label }) => ({ value: k, label: emoji ? `${emoji} ${label}` : label, group }));
   return [
-    ...sides.flatMap(({ k, label, mark }) => choicesOf(`${mark} ${label}`, (kind) => kind === k)),
+    ...sides.flatMap(({ k, label, mark }) => choicesOf(`${mark} ${pageText(label)}`, (kind) => kind === k)),
     ...choicesOf('その他', (kind) => !sides.some(({ k }) => k === kind)),
   ];
 }

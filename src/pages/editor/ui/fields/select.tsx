@@ -1,6 +1,7 @@
 import type { VNode } from 'preact';
 import { useId } from 'preact/hooks';
 import { Icon } from '../icon.tsx';
+import { pageText } from '../words.ts';
 
 interface SelectProps<Value> {
   label: string;
@@ -104,7 +105,7 @@ function inGroups(options: readonly { group: string | undefined; element: VNode 
   }
   return groups.flatMap(({ name, elements }) =>
     name ? (
-      <optgroup key={`under ${elements[0]?.key}`} label={name}>
+      <optgroup key={`under ${elements[0]?.key}`} label={pageText(name)}>
         {elements}
       </optgroup>
     ) : (
