@@ -59,6 +59,7 @@ test('somebody is found by a name, and what is noted and marked stays', async ()
 
   const days = await rows.getByText(/^\d+日$/).textContent();
   await page.keyboard.press('Escape');
+  await page.getByRole('alertdialog').getByRole('button', { name: '閉じる' }).click();
   await expect.poll(() => rows.getByText(/^\d+日$/).textContent()).toBe(`${Number.parseInt(days ?? '', 10) + 1}日`);
   await rows.click();
   expect(await memo.inputValue()).toBe('猫が2匹いる');

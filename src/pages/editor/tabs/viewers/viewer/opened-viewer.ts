@@ -1,9 +1,10 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { Person, ViewerDetail } from '../../../../../rules/editor/viewer-records.ts';
 import { shaped } from '../../../../../rules/shape.ts';
+import { isSame } from '../../../saving/history.ts';
 import { ask } from '../../../saving/request.ts';
 import { createStore, type Store } from '../../../saving/store.ts';
-import { addNotice } from '../../../ui/index.ts';
+import { addNotice, appConfirm } from '../../../ui/index.ts';
 import { NOT_SAVED, setManual } from '../attendance.ts';
 import { today } from '../conditions.ts';
 import { md } from '../formats.ts';
@@ -23,6 +24,8 @@ export interface OpenedViewer {
   month: Store<ViewerDetail>;
   /** Null until the stored one has come. */
   memo: Signal<MemoDraft | null>;
+  /** The same as the site has it, or is about to. */
+  storedMemo: MemoDraft;
   /** Attendance has changed, and the ranking counts it. */
   hasMarked: boolean;
 }
@@ -41,22 +44,29 @@ export function openDetail({ viewerId, ...listed }: Person & { viewerId: string 
       () => readMonth(viewer),
     ),
     memo: signal(null),
+    storedMemo: draftOf({}),
     hasMarked: false,
   };
   opened.value = viewer;
   void readMonth(viewer, today.value.slice(0, 7));
 }
 
-export function closeDetail(): void {
-  const { hasMarked } = opened.value ?? {};
+/** A press beside the window is quickly made. */
+export async function leaveDetail(viewer: OpenedViewer): Promise<void> {
+  const { memo, storedMemo } = viewer;
+  const isSaved = !memo.value || isSame(sentMemo(memo.value), sentMemo(storedMemo));
+  if (!isSaved && !(await appConfirm('保存していない変更は消えます。\n閉じますか？', { okLabel: '閉じる' }))) return;
   opened.value = null;
-  if (hasMarked) void readRanking();
+  if (viewer.hasMarked) void readRanking();
 }
 
-export async function readMonth({ month, facts, memo }: OpenedViewer, ym?: string): Promise<void> {
+export async function readMonth(viewer: OpenedViewer, ym?: string): Promise<void> {
+  const { month, facts, memo } = viewer;
   if (!(await month.read(ym))) return;
   facts.value = month.value.value;
-  memo.value ??= draftOf(facts.value?.memo ?? {});
+  if (memo.value) return;
+  viewer.storedMemo = draftOf(facts.value?.memo ?? {});
+  memo.value = viewer.storedMemo;
 }
 
 /** `on`: the viewer was there, says the streamer. */
@@ -81,15 +91,19 @@ export async function markDay(viewer: OpenedViewer, day: string, on: boolean): P
   void readMonth(viewer);
 }
 
-export async function saveMemo({ viewerId, memo }: OpenedViewer): Promise<void> {
+export async function saveMemo(viewer: OpenedViewer): Promise<void> {
+  const { viewerId, memo, storedMemo } = viewer;
   const sent = memo.value;
   if (!sent) return;
+  viewer.storedMemo = sent;
   const path = `/api/web/viewers/memo/${encodeURIComponent(viewerId)}`;
   const answer = await ask('POST', path, { body: sentMemo(sent) });
   if (!answer.ok) {
+    viewer.storedMemo = storedMemo;
     addNotice(NOT_SAVED);
     return;
   }
-  memo.value = afterSave(memo.value ?? sent, sent, draftOf(shaped(MEMO, answer.data.memo)));
+  viewer.storedMemo = draftOf(shaped(MEMO, answer.data.memo));
+  memo.value = afterSave(memo.value ?? sent, sent, viewer.storedMemo);
   addNotice('メモを保存しました');
 }

@@ -4,7 +4,7 @@ import { Avatar, Gifts, Handle, PersonName } from '../parts.tsx';
 import { failMsg } from '../source.ts';
 import { Calendar } from './calendar.tsx';
 import { MemoForm } from './memo-form.tsx';
-import { closeDetail, type OpenedViewer, openedViewer, readMonth } from './opened-viewer.ts';
+import { leaveDetail, type OpenedViewer, openedViewer, readMonth } from './opened-viewer.ts';
 
 /** Who somebody is, whatever the period. */
 export function ViewerWindow() {
@@ -13,7 +13,7 @@ export function ViewerWindow() {
   const { value: facts } = viewer.facts;
   const { value: state } = viewer.month.state;
   return (
-    <Window wide title={<Head viewer={viewer} />} onClose={closeDetail}>
+    <Window wide title={<Head viewer={viewer} />} onClose={() => leaveDetail(viewer)}>
       {facts ? (
         <Facts viewer={viewer} />
       ) : state.is === 'failed' ? (
