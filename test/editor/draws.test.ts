@@ -73,7 +73,7 @@ test('an item that is deleted in a rule takes its hits along, in every step with
   const hits = dialog.getByRole('combobox', { name: '当たったら' });
   await hits.nth(1).selectOption('ゴール ＋1');
   await hits.nth(8).selectOption('Win −1');
-  await dialog.locator('.draw-entry').first().getByRole('button', { name: '削除' }).click();
+  await dialog.locator('.draw-entry').first().getByRole('button', { name: '削除' }).dblclick();
   await save();
   expect(stored('2回まわす').steps).toMatchObject([
     { hits: [{ k: 'goal', d: 1 }] },

@@ -82,7 +82,10 @@ test('a work that the member site shows from its own address can’t act as the 
 
 test('a monthly work is paid for, stopped and taken up again', async () => {
   const { page, press, card, onCard, news } = await openStore();
-  const payment = await openedBy(page, () => onCard('みんなでレース', '¥300/月 で手に入れる'));
+  const buy = card('みんなでレース').getByRole('button', { name: '¥300/月 で手に入れる' });
+  const payment = await openedBy(page, () => buy.dblclick({ delay: 100 }));
+  await expect.poll(() => buy.isEnabled()).toBe(true);
+  expect(page.context().pages()).toEqual([page, payment]);
   await payment.getByRole('button', { name: '支払い済みにする' }).click();
   await payment.getByText('支払い済みです。').waitFor();
   // Behind it, the editor would be drawn once a second.

@@ -155,7 +155,11 @@ function NextStep({ step, onDone }: { step: Step | undefined; onDone(): void }) 
       <p>{text}</p>
       <div class="guide-test">
         {Way && <Way />}
-        {isManual && <Button onPress={onDone}>できた</Button>}
+        {isManual && (
+          <Button presses="one" onPress={onDone}>
+            できた
+          </Button>
+        )}
       </div>
     </article>
   );

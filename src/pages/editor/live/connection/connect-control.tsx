@@ -38,8 +38,7 @@ export function ConnectControl() {
           class="connect-main"
           title={place.isGuest ? 'ログインして TikTok につなぐ' : main.title}
           disabled={!main.press}
-          // The second half of a double press would give up what the first one began.
-          onClick={(event) => event.detail < 2 && press()}
+          onClick={press}
         >
           {look === 'connecting' && <span class="ring" />}
           {(look === 'live' || look === 'program') && <span class="connect-dot" />}

@@ -95,7 +95,7 @@ export function RuleCard(props: RuleCardProps) {
       <div class="rule-controls">
         <div class="rule-live">
           {turn && <Switch bare on={isOn} label={isOn ? IS_ON : IS_OFF} onChange={(on) => void turn(rule, on)} />}
-          <Button icon="play" onPress={() => operations.run(rule)}>
+          <Button icon="play" presses="each" onPress={() => operations.run(rule)}>
             実行
             {waiting !== 0 && (
               <span class="rule-waiting" dir="ltr">

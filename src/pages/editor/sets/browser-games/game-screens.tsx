@@ -83,6 +83,7 @@ function About({ game, settings }: { game: WebGame; settings: GameSettings }) {
       <div class="game-screen-buttons">
         <Button
           icon="play"
+          presses="one"
           onPress={() => (isMulti ? openRoom(id, { onPc: true }) : openWebPage(path, { onPc: true }))}
         >
           ゲームを開く

@@ -24,7 +24,6 @@ export {
 } from './open-set.ts';
 export { areNeedsTold, registerPanel } from './panels.tsx';
 export { gameSets, realSets, registerRealSets } from './real-sets.ts';
-export { awaitSecondPress } from './second-press.ts';
 export { SetCards } from './set-cards.tsx';
 export { registerGamePictures, setThumbUrl } from './set-facts.ts';
 export { SetInfo } from './set-info.tsx';

@@ -4,8 +4,10 @@ import type { WebSet } from '../../../../rules/editor/sets.ts';
 import { TriggerPicture } from '../../rules/gifts/index.ts';
 import { Icon, IconButton, Mark, Picture, TextField, timeText } from '../../ui/index.ts';
 import { setNameId } from './kept-focus.ts';
-import { awaitSecondPress, RENAME_MS } from './second-press.ts';
 import { setIconUrl, setThumbUrl, templateLine } from './set-facts.ts';
+
+/** Until then a press on a name may be the first half of a double press, which renames the set. */
+const RENAME_MS = 250;
 
 interface SetCardProps {
   set: WebSet;
@@ -38,15 +40,7 @@ export function SetCard(props: SetCardProps) {
   const template = templateLine(set);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: keys have the name.
-    <article
-      class={`set-card ${look}`}
-      aria-busy={isOpening}
-      aria-labelledby={setNameId(set)}
-      onClick={(event) => {
-        awaitSecondPress(event);
-        onOpen();
-      }}
-    >
+    <article class={`set-card ${look}`} aria-busy={isOpening} aria-labelledby={setNameId(set)} onClick={onOpen}>
       <div class="set-picture">
         <SetPicture {...props} />
         {isOpening && <span class="ring" />}
@@ -139,7 +133,6 @@ function SetName({ set, isRenaming, onOpen, onStartRename, onRename, onLeaveName
           if (isKey) onOpen();
           else if (isDouble.current) onStartRename();
           else {
-            awaitSecondPress(event, event.currentTarget);
             opening.current = setTimeout(() => {
               opening.current = undefined;
               onOpen();

@@ -9,7 +9,6 @@ import { AssetsLine } from './assets-line.tsx';
 import { setNameId } from './kept-focus.ts';
 import { Panels } from './panels.tsx';
 import { gameSets } from './real-sets.ts';
-import { awaitSecondPress } from './second-press.ts';
 import { SetCards } from './set-cards.tsx';
 import { setThumbUrl } from './set-facts.ts';
 import { loadSets, sets, setsState } from './set-list.ts';
@@ -54,8 +53,7 @@ export function SetsView() {
 
 function CreateButton() {
   const [isBusy, setBusy] = useState(false);
-  const create = async (event: MouseEvent) => {
-    awaitSecondPress(event);
+  const create = async () => {
     setBusy(true);
     await createEmptySet();
     setBusy(false);

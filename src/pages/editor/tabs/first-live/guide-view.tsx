@@ -110,7 +110,9 @@ function Ways({ id, hasHint = false }: { id: StepId; hasHint?: boolean }) {
         </Button>
       )}
       {isFree && (
-        <Button onPress={() => goOnFrom(id)}>{!hasNext ? '完了' : isDone ? '次へ →' : 'できた → 次へ'}</Button>
+        <Button presses="one" onPress={() => goOnFrom(id)}>
+          {!hasNext ? '完了' : isDone ? '次へ →' : 'できた → 次へ'}
+        </Button>
       )}
       {!isFree && hasHint && <span class="guide-hint">下で選ぶと、自動で次へ進みます</span>}
     </div>

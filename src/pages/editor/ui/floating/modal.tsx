@@ -99,8 +99,7 @@ export function Modal({ look, role = 'dialog', labelledby, describedby, onClose,
       }}
       onMouseDown={(event) => {
         const isBeside = event.target === event.currentTarget;
-        // The second half of a double press is for what the first one has opened.
-        beganBeside.current = isBeside && event.detail < 2;
+        beganBeside.current = isBeside;
         // Or the focus would leave the dialog.
         if (isBeside) event.preventDefault();
       }}

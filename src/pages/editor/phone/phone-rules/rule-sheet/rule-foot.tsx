@@ -57,6 +57,7 @@ function Trial({ editing: { game, key } }: { editing: RuleEditing }) {
         class={`button button-normal sheet-test ${waiting > 0 ? 'sheet-test-waiting' : ''}`}
         // With the number alone it would be lower, and a second press would miss it.
         style={waiting > 0 ? { minBlockSize: `${height}px` } : undefined}
+        data-presses="each"
         onClick={({ currentTarget }) => {
           setHeight(currentTarget.offsetHeight);
           press();

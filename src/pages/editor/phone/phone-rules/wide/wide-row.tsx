@@ -50,6 +50,7 @@ export function WideRow({ rule, order, game, declaration }: WideRowProps) {
         <RuleSwitch rule={rule} game={game} />
         <Button
           icon={waiting > 0 ? 'timer' : 'play'}
+          presses="each"
           onPress={() => testRule(game, key, (said) => tellAnswer(game, said))}
         >
           {waiting > 0 ? <span dir="ltr">{`×${waiting}`}</span> : '実行'}

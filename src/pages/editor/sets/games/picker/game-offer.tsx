@@ -1,4 +1,3 @@
-import { awaitSecondPress } from '../../my-sets/index.ts';
 import type { GameCard } from '../cards.ts';
 import { ownSetsOf } from '../catalogue.ts';
 import { creation, gpInfo, makeSetOrAsk, type OnMade } from '../make-set.ts';
@@ -26,10 +25,7 @@ export function GameOffer({ card, badge, label, onMade, isShort }: GameOfferProp
       isCreating={creation.value?.key === card.key}
       isHeld={creation.value !== null}
       onInfo={() => gpInfo(card.key, '', onMade)}
-      onNew={(event) => {
-        awaitSecondPress(event);
-        return makeSetOrAsk(card.key, onMade);
-      }}
+      onNew={() => makeSetOrAsk(card.key, onMade)}
     />
   );
 }

@@ -18,7 +18,7 @@ interface GameTileProps {
   /** One set is made at a time. */
   isHeld: boolean;
   onInfo(): unknown;
-  onNew(event: MouseEvent): unknown;
+  onNew(): unknown;
 }
 
 /** A game in the list. */

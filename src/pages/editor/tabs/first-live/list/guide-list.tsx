@@ -173,7 +173,9 @@ function StepBody({ id, isHere, screens }: StepProps & { screens: Screens }) {
             </Button>
           )}
           {isManual ? (
-            <Button onPress={() => goOnFrom(id)}>{id === 'connect' ? '完了' : '次へ →'}</Button>
+            <Button presses="one" onPress={() => goOnFrom(id)}>
+              {id === 'connect' ? '完了' : '次へ →'}
+            </Button>
           ) : (
             isDone && <Button onPress={() => goTo(null)}>閉じる</Button>
           )}
