@@ -20,23 +20,22 @@ const NEAR = 25;
 let first: { pressed: Element; says: string } | null = null;
 let last: MouseEvent | null = null;
 let isTouch = false;
-let isSecond = false;
+let isSecondTap = false;
 
-function countPresses(event: MouseEvent) {
-  isSecond = event.detail > 1 || (isTouch && isSecondTap(event));
+function countTaps(event: MouseEvent) {
+  isSecondTap = isTouch && last !== null && isSoonAndNear(last, event);
   last = event;
 }
 
-function isSecondTap({ timeStamp, clientX, clientY }: MouseEvent): boolean {
-  if (!last || timeStamp - last.timeStamp > DOUBLE_TAP_MS) return false;
-  return Math.hypot(clientX - last.clientX, clientY - last.clientY) < NEAR;
-}
+const isSoonAndNear = (one: MouseEvent, next: MouseEvent) =>
+  next.timeStamp - one.timeStamp < DOUBLE_TAP_MS &&
+  Math.hypot(next.clientX - one.clientX, next.clientY - one.clientY) < NEAR;
 
 function stopSecondHalf(event: MouseEvent) {
   // Keys press too, and so do scripts.
   if (event.detail === 0 || !(event.target instanceof Element)) return;
   const pressed = event.target.closest(PRESSED) ?? event.target;
-  if (!first || !isSecond) {
+  if (!first || (event.detail === 1 && !isSecondTap)) {
     first = { pressed, says: wordsOf(pressed) };
     return;
   }
@@ -62,7 +61,7 @@ function wordsOf(pressed: Element): string {
 // Not in tests without a page.
 if (globalThis.document) {
   addEventListener('pointerdown', ({ pointerType }) => (isTouch = pointerType === 'touch'), true);
-  addEventListener('mousedown', countPresses, true);
+  addEventListener('mousedown', countTaps, true);
   addEventListener('mousedown', stopSecondHalf, true);
   addEventListener('click', stopSecondHalf, true);
 }
