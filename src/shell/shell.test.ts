@@ -429,6 +429,36 @@ test('where no version can start, the program waits for a newer one', async () =
   await releases.close();
 });
 
+test('while a newer version is looked for, each further start tries again, and the one that works stays', async () => {
+  const releases = await startReleases();
+  const { promise, resolve } = Promise.withResolvers();
+  releases.answer('/newest.json', { arrives: promise });
+  writeFileSync(file('updates.json'), JSON.stringify(releases.updates));
+  const failures = (times: number) =>
+    vi.waitFor(() => {
+      const lines = printed.mock.calls.flat().filter((line) => line === 'サーバーが起動しませんでした');
+      expect(lines).toHaveLength(times);
+    }, 15_000);
+  fault('is damaged');
+  shell = newShell({ programDir: userDataDir, readyMs: 3_000 });
+  shell.start([]);
+  await failures(1);
+  rmSync(file('is damaged'));
+  fault('never ready');
+  shell.onSecondStart([]);
+  await failures(2);
+  rmSync(file('never ready'));
+  shell.onSecondStart([]);
+  shell.onSecondStart([]);
+  // There is none, and the server that hung has yet to end.
+  resolve(null);
+  await pageShown(4);
+  expect(orders.at(-1)).toBe(`load ${serverUrl}`);
+  expect(events().filter((line) => line.startsWith('started'))).toHaveLength(3);
+  expect(exit).not.toHaveBeenCalled();
+  await releases.close();
+});
+
 test('what the server wants over the screen goes with the program', async () => {
   shell.start([]);
   await pageShown(1);

@@ -13,6 +13,7 @@ import { asRecord, numberOr } from '../../rules/values.ts';
 
 /** What stands in a copy's `updates.json`, and its own version. */
 export interface InstalledCopy {
+  /** As it was announced: one that took itself for an older version would be offered itself for ever. */
   version: string;
   /** The address that tells of the newest version. */
   feed: string;
@@ -23,7 +24,7 @@ export interface InstalledCopy {
 /** Null in a source tree: only an installed copy has the file `updates.json`. */
 export function installedCopy(programDir: string): InstalledCopy | null {
   const { feed, key } = readJson(join(programDir, 'updates.json'));
-  const { version } = readJson(join(programDir, 'package.json'));
+  const { version } = { ...readJson(join(programDir, 'package.json')), ...readJson(join(programDir, MARK)) };
   if (typeof feed !== 'string' || typeof key !== 'string') return null;
   return { version: textOf(version ?? ''), feed, key };
 }
