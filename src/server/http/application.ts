@@ -51,14 +51,18 @@ export function createApplication({ config }: Pick<Services, 'config'>, session:
 }
 
 /** Stands behind every route: what a handler throws becomes a JSON answer, never a page with our source in it. */
-export function answerFailures({ log }: Pick<Services, 'log'>): ErrorRequestHandler {
+export function answerFailures({ config, log }: Pick<Services, 'config' | 'log'>): ErrorRequestHandler {
   return (error, req, res, next) => {
     const told = toldStatus(error);
     if (!told) log.error('app', `${req.method} ${req.path}: ${error.stack ?? errorText(error)}`);
     // Express ends the connection, so that a cut-off answer is never taken for a whole one.
     if (res.headersSent) return next(error);
-    const message = fullDiskText(error);
+    const message = /^SQLITE_CORRUPT/.test(error.code) ? damageText(config.USER_DATA) : fullDiskText(error);
     const answer = { error: told ? errorText(error) : 'internal error', ...(message && { message }) };
     res.status(told ?? error.status ?? 500).json(answer);
   };
+}
+
+function damageText(userData: string): string {
+  return `${join(userData, 'data.db')} が壊れています。アプリを閉じ、このファイルを別のフォルダへ移してから、もう一度起動してください。`;
 }

@@ -14,6 +14,8 @@ export interface OverlayData {
   getActiveSetId(): number | null;
   /** The given profile when it is the set's; else the set's active one, its first one. */
   resolveOverlayProfile(setId: number, profileId?: number | null): OverlayProfile | null;
+  /** Fails when something is damaged that gifts and overlays need for the set. They would find it too late. */
+  checkSet(setId: number): void;
   /** How a log line names a set. */
   setLabel(setId: unknown): string;
   buildOverlayData(setId?: number | null, profileId?: number | null): OverlayPayload;
@@ -44,6 +46,15 @@ export function createOverlayData(
         if (profile?.setId === setId) return profile;
       }
       return db.getOverlayProfiles(setId)[0] ?? null;
+    },
+
+    checkSet(setId) {
+      const { db } = services;
+      db.getActionsForSet(setId);
+      data.resolveOverlayProfile(setId);
+      for (const { id } of db.getRoulettesForSet(setId)) db.getRouletteGifts(id);
+      db.getFlags();
+      db.getAccountOverlaySettings();
     },
 
     setLabel(setId) {
