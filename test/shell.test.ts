@@ -107,14 +107,19 @@ async function nameTheLikes(page: Page, title: string) {
 }
 
 // Windows tells nobody that a terminal closes.
-test.skipIf(isWindows)('a terminal that closes leaves the window the time to save', async () => {
-  const { start, userData, page } = await machine();
-  const program = await start('start.ts', true);
-  await nameTheLikes(await page(), '連打王');
-  process.kill(-(program.process.pid ?? NaN), 'SIGHUP');
-  expect(await once(program.process, 'exit')).toEqual([0, null]);
-  expect(readFileSync(join(userData, 'practice-site.json'), 'utf8')).toContain('連打王');
-});
+test.skipIf(isWindows)(
+  'a terminal that closes leaves the window the time to save, also on a busy machine',
+  async () => {
+    const { start, userData, page: currentPage } = await machine();
+    const program = await start('start.ts', true);
+    const page = await currentPage();
+    await nameTheLikes(page, '連打王');
+    await page.evaluate('void setTimeout(() => { for (const end = Date.now() + 1500; Date.now() < end; ); })');
+    process.kill(-(program.process.pid ?? NaN), 'SIGHUP');
+    expect(await once(program.process, 'exit')).toEqual([0, null]);
+    expect(readFileSync(join(userData, 'practice-site.json'), 'utf8')).toContain('連打王');
+  },
+);
 
 test('a killed shell starts again at once; a killed server leaves the window, and the next one tells of it', async () => {
   const { start, userData, page: currentPage } = await machine();

@@ -2,6 +2,12 @@ import type { Bluetooth } from './bluetooth.ts';
 import type { Covers } from './cover.ts';
 
 /**
+ * A host runs this in the window's page before it closes it: the page saves its last edit. A browser that closes a page
+ * gives it half a second for that, which isn't enough while a game keeps the machine busy.
+ */
+export const LEAVE_PAGE = "dispatchEvent(new Event('pagehide'))";
+
+/**
  * What the shell asks of a window system. The rules of the program are written against this alone; a host (the
  * browser that the machine already has, or Electron) stands behind it.
  */

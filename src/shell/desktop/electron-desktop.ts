@@ -13,7 +13,14 @@ import {
 } from 'electron';
 import type { BluetoothPageOptions } from './bluetooth.ts';
 import type { Cover, CoverOptions } from './cover.ts';
-import type { Desktop, DesktopWindow, HiddenPage, HiddenPageOptions, WindowOptions } from './desktop.ts';
+import {
+  type Desktop,
+  type DesktopWindow,
+  type HiddenPage,
+  type HiddenPageOptions,
+  LEAVE_PAGE,
+  type WindowOptions,
+} from './desktop.ts';
 import { system } from './system.ts';
 
 /**
@@ -105,7 +112,11 @@ function faceOf(window: BrowserWindow): DesktopWindow {
     zoom(step) {
       page.zoomLevel = step === 'reset' ? 0 : page.zoomLevel + (step === 'in' ? 0.5 : -0.5);
     },
-    close: () => window.close(),
+    close() {
+      const leave = page.executeJavaScript(LEAVE_PAGE);
+      // The streamer may have closed it meanwhile.
+      leave.finally(() => window.close()).catch(() => {});
+    },
   };
 }
 
