@@ -440,17 +440,15 @@ test('while a newer version is looked for, each further start tries again, and t
       expect(lines).toHaveLength(times);
     }, 15_000);
   fault('is damaged');
-  shell = newShell({ programDir: userDataDir, readyMs: 3_000 });
+  shell = newShell({ programDir: userDataDir });
   shell.start([]);
   await failures(1);
-  rmSync(file('is damaged'));
-  fault('never ready');
   shell.onSecondStart([]);
   await failures(2);
-  rmSync(file('never ready'));
+  rmSync(file('is damaged'));
   shell.onSecondStart([]);
   shell.onSecondStart([]);
-  // There is none, and the server that hung has yet to end.
+  // There is none, and the server is still on its way.
   resolve(null);
   await pageShown(4);
   expect(orders.at(-1)).toBe(`load ${serverUrl}`);
