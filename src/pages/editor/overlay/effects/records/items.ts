@@ -101,6 +101,6 @@ export function takeMedium(medium: Medium, key: number | null): number | null {
   }
   if (medium.kind === 'video' && !hasRoomForVideo(wanted)) return null;
   changeItems((items) => items.map((item) => (item === wanted ? withMedium(item, medium) : item)));
-  void fitFrame(wanted.key);
+  void fitFrame(wanted.key, wanted);
   return wanted.key;
 }

@@ -51,30 +51,35 @@ function isSameFrame({ x, y, w, h }: Frame, rect = FULL): boolean {
 
 const FITTED = '枠を素材の形に合わせました';
 
-/** After a medium has come into an item. */
-export async function fitFrame(key: number): Promise<void> {
-  if ((await fitOne(key, false)) === 'fitted') say(FITTED);
+/** After a medium has come into an item. `former`: the item before that, whose frame may have the last medium's shape. */
+export async function fitFrame(key: number, former?: EffectItem): Promise<void> {
+  const size = former && isInMiddle(former.rect) ? await sizeOf(former) : null;
+  const given = size && isUntouched(size, former?.rect) ? former?.rect : FULL;
+  if ((await fitOne(key, given)) === 'fitted') say(FITTED);
 }
 
 /** The streamer wants its first shape back. */
 export async function resetFrame(key: number): Promise<void> {
-  const result = await fitOne(key, true);
+  const result = await fitOne(key, null);
   if (result !== 'left') say(result === 'unknown' ? '素材の大きさを読めませんでした。' : FITTED);
 }
 
 /** After a ready-made set has come into the open effect. */
 export async function fitAll(): Promise<void> {
   const items = edited.peek()?.items ?? [];
-  const results = await Promise.all(items.map(({ key }) => fitOne(key, false)));
+  const results = await Promise.all(items.map(({ key }) => fitOne(key)));
   if (results.includes('fitted')) say(FITTED);
 }
 
-/** "same": it had that shape. "unknown": nobody can say what shape the medium has. */
-async function fitOne(key: number, isAsked: boolean): Promise<'fitted' | 'same' | 'unknown' | 'left'> {
+/**
+ * "same": it had that shape. "unknown": nobody can say what shape the medium has. `given`: the frame that nobody has chosen;
+ * another one is left alone. Null for any.
+ */
+async function fitOne(key: number, given: Frame | null = FULL): Promise<'fitted' | 'same' | 'unknown' | 'left'> {
   const effect = opened.peek();
   const find = () => edited.peek()?.items.find((item) => item.key === key);
   const isFree = (item?: EffectItem): item is EffectItem =>
-    item !== undefined && hasFrame(item) && (isAsked || isSameFrame(FULL, item.rect));
+    item !== undefined && hasFrame(item) && (!given || isSameFrame(given, item.rect));
   const item = find();
   if (!isFree(item)) return 'left';
   const address = mediumOf(item);
