@@ -39,6 +39,9 @@ test('the site hears a running score every 2 s, and the last one right before th
   at(2100, 'linkMicArmies', { score: 3 });
   at(2200, 'linkMicArmies', { score: 4 });
   at(2300, 'linkMicBattle', { action: 5 });
+  at(2400, 'linkMicArmies', { score: 5 });
+  // Nobody has scored in the next one.
+  at(8000, 'linkMicBattle', { action: 4 });
   at(9000, 'linkMicBattle', { action: 5 });
   expect(relayEvent.mock.calls.map(([event, { name, handle, data }]) => [event, name, handle, data])).toEqual([
     ['battle:event', 'linkMicBattle', 'mika', { action: 4 }],
@@ -46,6 +49,7 @@ test('the site hears a running score every 2 s, and the last one right before th
     ['battle:event', 'linkMicArmies', 'mika', { score: 3 }],
     ['battle:event', 'linkMicArmies', 'mika', { score: 4 }],
     ['battle:event', 'linkMicBattle', 'mika', { action: 5 }],
+    ['battle:event', 'linkMicBattle', 'mika', { action: 4 }],
     ['battle:event', 'linkMicBattle', 'mika', { action: 5 }],
   ]);
 });
