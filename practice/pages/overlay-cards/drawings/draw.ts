@@ -18,6 +18,7 @@ interface Draw {
 const DICE = Array.from({ length: 6 }, (_, index) => ({ text: `${index + 1}の目`, weight: 1 }));
 const BAG = ['もち', 'だるま', '金の鯛', 'たわし'].map((text, index) => ({ text, weight: 4 - index }));
 const SHOWN_MS = 4000;
+const MOST_WAITING = 100;
 
 /** Lights run over a list and stop by the weights that were set. */
 export const draw: CreateDrawing = (stage, kind) => {
@@ -27,6 +28,8 @@ export const draw: CreateDrawing = (stage, kind) => {
   let values: CardValues = {};
   let waiting: Draw[] = [];
   let isRunning = false;
+  /** Of the lights, then of the result. */
+  let timer = 0;
   /** The wheel and the gacha have three lists. Unless one runs, the one that is open in the editor is shown. */
   let shown: number | undefined;
 
@@ -82,14 +85,14 @@ export const draw: CreateDrawing = (stage, kind) => {
     const hit = place ?? own;
     result.textContent = '';
     let steps = chances.length * 2 + hit;
-    const light = setInterval(() => {
+    timer = window.setInterval(() => {
       for (const [index, row] of [...list.children].entries()) {
         row.classList.toggle('lit', index === (hit - steps + chances.length * 9) % chances.length);
       }
       if (steps-- > 0) return;
-      clearInterval(light);
+      clearInterval(timer);
       result.textContent = `${values.names === false || !who ? '' : `${who}：`}${chances[hit]?.text}`;
-      setTimeout(run, SHOWN_MS);
+      timer = window.setTimeout(run, SHOWN_MS);
     }, 90);
   }
 
@@ -102,8 +105,15 @@ export const draw: CreateDrawing = (stage, kind) => {
     take(event) {
       const next = event.is === 'drawn' ? event : { who: event.who, tpl: listFor(event) };
       if (next.tpl < 0) return;
-      waiting = [...waiting, next].slice(-20);
+      const times = event.is === 'gift' || event.is === 'subscribe' ? event.count : 1;
+      waiting = [...waiting, ...Array<Draw>(times).fill(next)].slice(0, MOST_WAITING);
       if (!isRunning) run();
+    },
+    clear() {
+      clearTimeout(timer);
+      waiting = [];
+      result.textContent = '';
+      run();
     },
   };
 };
