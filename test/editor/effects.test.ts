@@ -312,20 +312,26 @@ test('a frame takes the shape of its video, but not on a screen that nobody know
   await vi.waitFor(() => expect(site.data.effects[0]).toMatchObject({ items }));
 });
 
-test('a picture that takes the place of another one has a shape of its own, in a frame that nobody has moved', async () => {
+test('a frame that nobody has moved goes with its picture or video', async () => {
   const { site } = studio.practice;
   have();
   const { page, press, inDrawer } = await openEffects();
   await press('新しい演出');
   await drop(page, [picture('wide.svg', 400, 100)]);
-  const rect = () => asRecord(asList(site.data.effects[0]?.items)[0]).rect;
-  await expect.poll(rect).toEqual({ x: 0, y: 43, w: 100, h: 14.1 });
+  const rects = () => asList(site.data.effects[0]?.items).map((item) => asRecord(item).rect);
+  await expect.poll(rects).toEqual([{ x: 0, y: 43, w: 100, h: 14.1 }]);
 
   const choosing = page.waitForEvent('filechooser');
   await inDrawer('差し替える');
   const { name, type: mimeType, content } = picture('square.svg', 200, 200);
   await (await choosing).setFiles({ name, mimeType, buffer: Buffer.from(content) });
-  await expect.poll(rect).toEqual({ x: 0, y: 21.9, w: 100, h: 56.3 });
+  const square = { x: 0, y: 21.9, w: 100, h: 56.3 };
+  await expect.poll(rects).toEqual([square]);
+
+  await drop(page, [video('fireworks.webm')]);
+  await expect.poll(rects).toEqual([square, { x: 0, y: 34.2, w: 100, h: 31.6 }]);
+  await inDrawer('外す');
+  await expect.poll(rects).toEqual([square, { x: 0, y: 0, w: 100, h: 100 }]);
 });
 
 test('frames that nobody has moved follow the screen on stream there and back, without a look at any of them', async () => {

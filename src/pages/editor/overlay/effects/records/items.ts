@@ -62,6 +62,11 @@ export function withoutVideo({ urls = [], names = [], ...item }: EffectItem, pla
   return rest;
 }
 
+export function removeVideo(former: EffectItem, place: number): void {
+  changeItems((items) => items.map((item) => (item.key === former.key ? withoutVideo(item, place) : item)));
+  void fitFrame(former.key, former);
+}
+
 /** A file that is stored, or something that the member site has ready. */
 export interface Medium {
   kind: MediumKind;

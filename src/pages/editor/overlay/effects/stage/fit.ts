@@ -51,7 +51,7 @@ function isSameFrame({ x, y, w, h }: Frame, rect = FULL): boolean {
 
 const FITTED = '枠を素材の形に合わせました';
 
-/** After a medium has come into an item. `former`: the item before that, whose frame may have the last medium's shape. */
+/** After an item's medium has changed. `former`: the item before that, whose frame may have the shape of the last one. */
 export async function fitFrame(key: number, former?: EffectItem): Promise<void> {
   const size = former && isInMiddle(former.rect) ? await sizeOf(former) : null;
   const given = size && isUntouched(size, former?.rect) ? former?.rect : FULL;
@@ -87,7 +87,11 @@ async function fitOne(key: number, given: Frame | null = FULL): Promise<'fitted'
   const now = find();
   // It may have been moved, or have another medium by then.
   if (!aspect || opened.peek() !== effect || !isFree(now) || mediumOf(now) !== address) return 'left';
-  if (!size) return 'unknown';
+  if (!size) {
+    // The next medium gives it a shape.
+    if (given && !address && !isSameFrame(FULL, given)) changeItem(key, { rect: FULL });
+    return 'unknown';
+  }
   const rect = fittedFrame(aspect, size);
   if (isSameFrame(rect, now.rect)) return 'same';
   changeItem(key, { rect });

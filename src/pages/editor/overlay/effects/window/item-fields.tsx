@@ -4,8 +4,8 @@ import { isKeyOf } from '../../../../../rules/values.ts';
 import { Button, chooseFile, NumberField, Select, SliderRow, TextField, TickBox } from '../../../ui/index.ts';
 import { CaptchaSettings } from '../../overlay-cards/index.ts';
 import type { EffectItem, MediumKind } from '../records/effect.ts';
-import { hasRoomForVideo, withoutVideo } from '../records/items.ts';
-import { changeItem, changeItems, isWindowOpen } from '../records/opened.ts';
+import { hasRoomForVideo, removeVideo } from '../records/items.ts';
+import { changeItem, isWindowOpen } from '../records/opened.ts';
 import { uploadInto } from '../records/uploads.ts';
 import { fileName } from '../records/words.ts';
 
@@ -87,13 +87,7 @@ function VideoFields(props: ItemFieldsProps) {
         // biome-ignore lint/suspicious/noArrayIndexKey: the same video can be there twice.
         <div key={`${place} ${url}`} class="effect-file">
           <FileName url={url} name={names[place]} />
-          <Button
-            dense
-            kind="quiet"
-            onPress={() =>
-              changeItems((items) => items.map((one) => (one.key === key ? withoutVideo(one, place) : one)))
-            }
-          >
+          <Button dense kind="quiet" onPress={() => removeVideo(item, place)}>
             外す
           </Button>
         </div>
