@@ -162,6 +162,30 @@ test('a list that is read while rules are put in order does not bring the former
   await expect.poll(storedNames).toEqual([first, second, ...others]);
 });
 
+test('what the phone changes is shown here at once, but never between two presses that put rules in order', async () => {
+  const { site } = studio.practice;
+  const editor = await openRules();
+  const [first = '', second = '', third = '', ...others] = await editor.ruleNames();
+  site.data.save('actions', { ...stored()[2], name: 'スマホで変えた' });
+  site.realtime.emit('sync:poke');
+  await expect.poll(editor.ruleNames).toEqual([first, second, 'スマホで変えた', ...others]);
+
+  const reorder = 'POST /api/web/actions/reorder';
+  site.answer(reorder, { lateMs: 500 });
+  await editor.onCard(first, '下へ');
+  await editor.page.waitForTimeout(250);
+  await editor.onCard(first, '下へ');
+  // By then the first order is stored, and not yet the second.
+  await expect.poll(storedNames).toEqual([second, first, 'スマホで変えた', ...others]);
+  await editor.page.waitForTimeout(250);
+  await editor.onCard(first, '上へ');
+  await editor.onCard(first, '上へ');
+  await expect.poll(storedNames).toEqual([first, second, 'スマホで変えた', ...others]);
+  expect(await editor.ruleNames()).toEqual(storedNames());
+  site.answer(reorder, null);
+  site.data.save('actions', { ...stored()[2], name: third });
+});
+
 test('a gift that has ended can be changed for one like it, and none has ended while the list is missing', async () => {
   const { data } = studio.practice.site;
   const [rose] = stored();

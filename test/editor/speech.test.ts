@@ -228,4 +228,12 @@ test('a voice that reads while the site is silent ends with one press, for good'
   await expect.poll(async () => (await reader()).on).toBe(true);
   comment('again');
   await expect.poll(spoken).toEqual(['one', 'again']);
+
+  // On the phone. The program itself would ask only a minute later.
+  await fetch(`${site.url}/api/web/tts`, {
+    method: 'PUT',
+    headers: { 'content-type': 'application/json', authorization: 'Bearer test-token' },
+    body: JSON.stringify({ settings: { ...stored(), on: false } }),
+  });
+  await expect.poll(async () => (await reader()).on).toBe(false);
 });

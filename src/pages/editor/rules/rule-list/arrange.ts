@@ -13,6 +13,10 @@ const saveOrder = createNewestWrite(async (setId, ids: readonly number[]) => ({
   answer: await tell('POST', '/api/web/actions/reorder', { body: { setId, ids } }),
 }));
 
+let ordersUnderWay = 0;
+/** Until they have arrived, rules that are read stand in their former order. */
+export const isOrderUnderWay = () => ordersUnderWay > 0;
+
 /** Stays on the page also when it couldn't be saved. */
 export async function arrange(rules: readonly WebAction[]): Promise<void> {
   const setId = actionsSetId.value;
@@ -24,7 +28,9 @@ export async function arrange(rules: readonly WebAction[]): Promise<void> {
 /** Saves the order that is on the page, if the page still has that set. */
 export async function persistOrder(setId: number): Promise<void> {
   if (actionsSetId.value !== setId) return;
+  ordersUnderWay += 1;
   const saved = await saveOrder(setId, shownIds());
+  ordersUnderWay -= 1;
   if (!saved) return;
   const { ids, answer } = saved;
   if (answer.ok) {
