@@ -187,6 +187,8 @@ test('a sound that fails silences no rule; a rule with nothing for its device le
 test("another set's running world is told of once a minute, and the rules run", () => {
   const mismatch = { runningSetId: 2, runningSetName: 'Two', actionSetId: 1, actionSetName: 'One' };
   const gameServers = { checkRunningSetMismatch: () => mismatch };
+  createWith([rule(1, { device: 'pavlok' })], { gameServers }).executeActionsForTrigger('me', 'gift', roses);
+  expect(done().filter(([what]) => what === 'log')).toEqual([]);
   const execute = createWith([rule(1, { commands: ['say'] })], { gameServers });
   for (const seconds of [0, 30, 31]) {
     vi.advanceTimersByTime(seconds * 1000);
