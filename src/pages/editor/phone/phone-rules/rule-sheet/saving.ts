@@ -2,22 +2,34 @@ import type { StoredRule } from '../../../../../rules/editor/browser-games.ts';
 import { appConfirm, TX } from '../../../ui/index.ts';
 import { shownEffect } from '../effects.ts';
 import { closeRule, openSound, refuseLocked } from '../opened-rule.ts';
-import { fieldsChanged } from '../rule-changes.ts';
+import type { PhoneGame } from '../phone-game.ts';
+import { fieldsChanged, type PhoneRule } from '../rule-changes.ts';
 import { newRuleKey } from '../set-rules.ts';
 import { findRule, type RuleEditing } from './editing.ts';
 import { finished } from './rule-draft.ts';
 
 /** False when the rule was locked meanwhile: somebody gave it more at the computer than the form holds. */
-export function saveRule({ game, key, draft, opened }: RuleEditing): boolean {
+export function saveRule({ game, key, isNew, draft, opened }: RuleEditing): boolean {
   const now = findRule(game, key);
   const rule = finished(draft.peek());
   closeRule();
   if (now && refuseLocked(now)) return false;
   // The rest may have been changed at the computer since the sheet was opened.
   if (now) game.rules.change({ is: 'written', key, fields: fieldsChanged(finished(opened), rule) });
-  // Also one that was deleted elsewhere: who saves it wants it.
-  else game.rules.change({ is: 'added', rule: { ...asNew(rule), key }, above: game.rules.list.peek()?.[0]?.key ?? '' });
+  if (isNew) addFirst(game, { ...asNew(rule), key });
+  else void offerAnew(game, { ...asNew(rule), key });
   return true;
+}
+
+/** The list stands still below the sheet: often only the save shows that the rule was deleted elsewhere. */
+async function offerAnew(game: PhoneGame, rule: PhoneRule) {
+  const isGone = (await game.rules.flush()) && !findRule(game, rule.key);
+  const question = 'このアクションは消されています。この内容で新しく作りますか？';
+  if (isGone && (await appConfirm(question, { okLabel: '新しく作る' }))) addFirst(game, rule);
+}
+
+function addFirst({ rules }: PhoneGame, rule: PhoneRule) {
+  rules.change({ is: 'added', rule, above: rules.list.peek()?.[0]?.key ?? '' });
 }
 
 /** A press beside the sheet is quickly made. */
