@@ -170,6 +170,20 @@ test('what the phone changes is shown here at once, but never between two presse
   site.realtime.emit('sync:poke');
   await expect.poll(editor.ruleNames).toEqual([first, second, 'スマホで変えた', ...others]);
 
+  // The list is on its way when the answer to this page's own switch comes.
+  site.answer(SAVES, { onItsWayMs: 1000 });
+  site.answer(READS, { onItsWayMs: 2000 });
+  await editor.card(second).getByRole('switch').click();
+  await expect.poll(() => stored()[1]?.enabled).toBe(0);
+  site.data.save('actions', { ...stored()[2], name: 'もう一度変えた' });
+  site.realtime.emit('sync:poke');
+  await expect.poll(editor.ruleNames).toContain('もう一度変えた');
+  for (const path of [SAVES, READS]) site.answer(path, null);
+  await editor.card(second).getByRole('switch').click();
+  site.data.save('actions', { ...stored()[2], name: 'スマホで変えた' });
+  site.realtime.emit('sync:poke');
+  await expect.poll(editor.ruleNames).toContain('スマホで変えた');
+
   const reorder = 'POST /api/web/actions/reorder';
   site.answer(reorder, { lateMs: 500 });
   await editor.onCard(first, '下へ');

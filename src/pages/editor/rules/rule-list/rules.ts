@@ -37,7 +37,7 @@ export function ruleOf(told: Readonly<Record<string, unknown>>): WebAction {
   };
 }
 
-let reading: Promise<unknown> | null = null;
+let reading: Promise<boolean> | null = null;
 /** Completes when the newest list is there, or can't be had. */
 export const rulesRead = () => reading;
 
