@@ -189,14 +189,19 @@ test('what the phone changes is shown here at once, but never between two presse
   await editor.onCard(first, '下へ');
   await editor.page.waitForTimeout(250);
   await editor.onCard(first, '下へ');
-  // By then the first order is stored, and not yet the second.
-  await expect.poll(storedNames).toEqual([second, first, 'スマホで変えた', ...others]);
+  // The first order is stored before the second, and the page hears of it.
+  await expect.poll(() => storedNames()[0]).toBe(second);
   await editor.page.waitForTimeout(250);
-  await editor.onCard(first, '上へ');
-  await editor.onCard(first, '上へ');
-  await expect.poll(storedNames).toEqual([first, second, 'スマホで変えた', ...others]);
-  expect(await editor.ruleNames()).toEqual(storedNames());
+  expect(await editor.ruleNames()).toEqual([second, 'スマホで変えた', first, ...others]);
+  await expect.poll(storedNames).toEqual([second, 'スマホで変えた', first, ...others]);
   site.answer(reorder, null);
+  for (const names of [
+    [second, first, 'スマホで変えた'],
+    [first, second, 'スマホで変えた'],
+  ]) {
+    await editor.onCard(first, '上へ');
+    await expect.poll(storedNames).toEqual([...names, ...others]);
+  }
   site.data.save('actions', { ...stored()[2], name: third });
 });
 
