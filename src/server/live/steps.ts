@@ -277,10 +277,11 @@ export function createStepRunners(
     },
 
     fillCommand(command, playerName, { viewerName, viewerHandle }) {
-      const text = command
+      // The names come last: only the command's own letters may be changed.
+      return services.rcon
+        .wrapAtPlayer(command, playerName)
         .replaceAll('{player}', () => playerName)
         .replaceAll('{viewer}', () => services.gameTexts.mcSafeCmdName(viewerName, viewerHandle));
-      return services.rcon.wrapAtPlayer(text, playerName);
     },
 
     skipped(run, step, reason) {

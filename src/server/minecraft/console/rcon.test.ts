@@ -219,8 +219,15 @@ test('without a password in the environment one is made once, and kept unreadabl
   expect(JSON.stringify(file.prepare('SELECT * FROM app_settings').all())).not.toContain(RCON_PASSWORD);
 });
 
-test('a command runs as the player, whatever slashes it was written with', async () => {
+test('a command runs as the player, whatever slashes and letters it was written with', async () => {
   const rcon = await start();
   expect(rcon.wrapAtPlayer(' / /summon pig', 'Alice')).toBe('asplayer Alice summon pig');
-  expect(rcon.wrapAtPlayer('/summon pig', null)).toBe('summon pig');
+  const cases = {
+    '/summon pig': 'summon pig',
+    "／ｇｉｖｅ　＠p stone[custom_name='\"神！　\\'Ｇ\"'] ６４": "give @p stone[custom_name='\"神！　\\'Ｇ\"'] 64",
+    '／ｓａｙ　ＧＧ！　すごい': 'say ＧＧ！　すごい',
+    '　／tp ｛player｝ ～　～１０　～': 'tp {player} ~ ~10 ~',
+    '／execute as ＠ａ run tell ＠s ＧＧ！': 'execute as @a run tell @s ＧＧ！',
+  };
+  for (const [written, sent] of Object.entries(cases)) expect(rcon.wrapAtPlayer(written, null)).toBe(sent);
 });

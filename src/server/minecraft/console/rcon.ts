@@ -215,10 +215,22 @@ export function createRcon(services: Pick<Services, 'config' | 'db' | 'emitters'
     },
 
     wrapAtPlayer(command, player) {
-      const bare = command.replace(/^[\s/]+/, '');
+      const bare = plainCommand(command).replace(/^[\s/]+/, '');
       return player ? `asplayer ${player} ${bare}` : bare;
     },
   };
+}
+
+/** What a command says to players: it begins here, and stays as it was written. */
+const SPOKEN = /(?<=(?:^[\s/]*|\srun\s+)(?:say|me|(?:tell|msg|w)\s+\S+|teammsg|tm)\s)/i;
+
+/** The game refuses "／ｇｉｖｅ　＠ｐ", as Japanese keyboards type it. Texts in quotes stay as they were written, too. */
+function plainCommand(command: string): string {
+  const plain = command.replace(/(["'])(?:\\.|[^\\])*?\1|[！-～　]/g, (found) =>
+    found.length > 1 ? found : found.normalize('NFKC'),
+  );
+  const spoken = plain.search(SPOKEN);
+  return spoken < 0 ? plain : plain.slice(0, spoken) + command.slice(spoken);
 }
 
 /** Runs at most so many pieces of work at a time. The others wait in their order. */
