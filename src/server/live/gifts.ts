@@ -152,7 +152,7 @@ export function createGifts(
   return {
     handleGiftEvent(username, setId, event) {
       const { db, giftCatalog, log, overlayPush } = services;
-      const { giftName, giftId, giftType, repeatCount, repeatEnd, uniqueId, nickname, profilePictureUrl } = event;
+      const { giftName, giftId, giftType, repeatCount, repeatEnd, uniqueId, profilePictureUrl } = event;
       log.debug(
         'gift',
         `name=${giftName} id=${giftId} repeat=${repeatCount} type=${giftType} repeatEnd=${repeatEnd} uid=${uniqueId}`,
@@ -168,7 +168,9 @@ export function createGifts(
         guard(log, 'gift-merge', () => giftCatalog.learnUnknownGift(event));
         if (!goesOn) showInGameChat(username, event);
         if (!run) return;
-        guard(log, 'gift', () => db.addViewerGift(viewerKey(event), nickname, profilePictureUrl, run.rankingCoins));
+        guard(log, 'gift', () =>
+          db.addViewerGift(viewerKey(event), viewerName(event), profilePictureUrl, run.rankingCoins),
+        );
         guard(log, 'live', () => overlayPush.relayNotify());
         guard(log, 'tts', () => services.ttsApp.onEvent('gift', { ...event, count: gifts.count }));
         relayGiftReceived(event, gifts.count);

@@ -51,7 +51,7 @@ export function createViewers(services: Neighbours): Viewers {
   return {
     handleChatEvent(username, _setId, event) {
       const { log } = services;
-      const { uniqueId = '', comment = '', nickname, profilePictureUrl, platform } = event;
+      const { uniqueId = '', comment = '', profilePictureUrl, platform } = event;
       guard(log, 'live', () => services.feed.liveLog('💬', platform, `${uniqueId}: ${comment}`, username));
       const data = appTriggerData('comment', event, 0);
       guard(failureLog(services, 'chat'), 'trigger', () =>
@@ -61,7 +61,7 @@ export function createViewers(services: Neighbours): Viewers {
       guard(log, 'mc', () => services.gameTexts.showChat(username, viewerName(event), comment, platform));
       guard(log, 'tts', () => services.ttsApp.onEvent('comment', event));
       relayActivity('comment', event, 1);
-      guard(log, 'live', () => services.db.addViewerComment(viewerKey(event), nickname, profilePictureUrl, 1));
+      guard(log, 'live', () => services.db.addViewerComment(viewerKey(event), viewerName(event), profilePictureUrl, 1));
       guard(log, 'overlay-relay', () =>
         services.relay.relayEvent('comment:received', {
           comment: cutText(comment, COMMENT_MAX),
@@ -72,7 +72,7 @@ export function createViewers(services: Neighbours): Viewers {
 
     handleLikeEvent(username, _setId, event) {
       const { live, log } = services;
-      const { nickname, profilePictureUrl, platform } = event;
+      const { profilePictureUrl, platform } = event;
       const likes = numberOr(event.likeCount, 0);
       const name = viewerName(event);
       guard(log, 'live', () =>
@@ -83,7 +83,7 @@ export function createViewers(services: Neighbours): Viewers {
       const liker = likerKey(event);
       const userLikeTotal = (live.likeCumByUser.get(liker) ?? 0) + likes;
       live.likeCumByUser.set(liker, userLikeTotal);
-      guard(log, 'live', () => services.db.addViewerLike(viewerKey(event), nickname, profilePictureUrl, likes));
+      guard(log, 'live', () => services.db.addViewerLike(viewerKey(event), name, profilePictureUrl, likes));
       relayActivity('like', event, likes);
       guard(log, 'overlay-relay', () => services.viewerRelay.relayLiveLike(event, likes, userLikeTotal));
       guard(log, 'live', () => services.overlayPush.relayNotify());
