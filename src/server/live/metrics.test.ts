@@ -157,6 +157,19 @@ test('the snapshot has the numbers of the live and nothing of other sets', () =>
   expect(live.getStartedAt()).toBe(Date.now());
 });
 
+test("on the next evening the overlays don't show how long ago yesterday's live began", () => {
+  const { live: yesterday } = start();
+  yesterday.setStartedAt(Date.now());
+  yesterday.noteConnected();
+  vi.advanceTimersByTime(20 * 3_600_000);
+  const { connections, metrics } = start();
+  const uptime = () => metrics.buildMetricsSnapshot(setId)['tiktok.uptimeSec'];
+  expect(uptime()).toBe(0);
+  // It was never over.
+  connections.connections.set('local-user', { tiktokLive: null, setId, platform: 'tiktok' });
+  expect(uptime()).toBe(20 * 3600);
+});
+
 test('a restart in mid-live keeps the clock and the room; a new live begins with totals of 0', () => {
   const { live, metrics } = start();
   live.setStartedAt(5000);

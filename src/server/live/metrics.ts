@@ -39,6 +39,7 @@ export const GAME_COUNT_URL = new Map([['quakefold', 'http://localhost:54320/act
 export function createMetrics(
   services: Pick<
     Services,
+    | 'connections'
     | 'db'
     | 'emitters'
     | 'gameTexts'
@@ -115,8 +116,10 @@ export function createMetrics(
 
   const metrics: Metrics = {
     buildMetricsSnapshot(setId) {
-      const { live } = services;
-      const startedAt = live.getStartedAt();
+      const { connections, live } = services;
+      // The clock runs on until the next live begins, and before it the stream must not show yesterday's.
+      const isOver = connections.connections.size === 0 && live.isLastLiveLongAgo();
+      const startedAt = isOver ? null : live.getStartedAt();
       const viewers = live.getViewersNow();
       return {
         ...Object.fromEntries([...live.metricsStore].filter(([key]) => !key.startsWith('set:'))),

@@ -50,8 +50,6 @@ export type Outcome = 'absent' | 'unseen' | 'answered' | 'unanswered';
 export type Retry = Outcome | 'busy' | number;
 
 const RATE_LIMIT_PAUSE_MS = 120_000;
-/** Only TikTok says which live it is. Elsewhere one that comes so long after the last is a new one. */
-const NEW_LIVE_AFTER_MS = 3 * 60 * 60_000;
 
 export type ConnectNeighbours = Pick<
   Services,
@@ -248,8 +246,8 @@ export function createConnect(
   /** With a new live the totals begin anew. After a reconnect to the same one everything goes on. */
   function beginLive(roomId: string | undefined, username: string) {
     const { db, live, metrics } = services;
-    const pause = Date.now() - (live.getLastConnectedAt() ?? Date.now());
-    if (roomId ? roomId !== live.getLastRoomId() : pause > NEW_LIVE_AFTER_MS) {
+    // Only TikTok says which live it is.
+    if (roomId ? roomId !== live.getLastRoomId() : live.isLastLiveLongAgo()) {
       if (roomId) live.setLastRoomId(roomId);
       live.setStartedAt(null);
       metrics.resetTiktokData();
