@@ -287,6 +287,8 @@ test('no rule of another set is ever shown, whatever comes late', async () => {
   await editor.openSet(CHICKEN);
   await editor.page.getByText('読み込み中…').waitFor();
   expect(await editor.ruleNames()).toEqual([]);
+  // They would be gone again a moment later, and the buttons below them would jump.
+  expect(await editor.beside()).not.toMatch(/Roblox|Pavlok/);
   await editor.goBack();
   site.answer(READS, null);
   await editor.openSet(DRAGON);
@@ -302,6 +304,7 @@ test('rules that cannot be read are not taken for none', async () => {
   const editor = hands(await studio.open('/', { width: 1280, height: 900, before: readByHand }));
   await editor.openSet(DRAGON);
   await expect.poll(editor.news).toContain('メンテナンス中です');
+  await expect.poll(editor.beside).toMatch(/Roblox.*Pavlok/s);
   site.answer(READS, null);
   await editor.press('もう一度読み込む');
   await expect.poll(editor.ruleNames).toHaveLength(6);

@@ -3,7 +3,7 @@ import { actionUsesMc } from '../../../../rules/steps.ts';
 import { hasWebGame, multiGameById } from '../../boot.ts';
 import { sendGameById, sendGamesState } from '../../devices/pc-games/index.ts';
 import { place } from '../../frame/place.ts';
-import { actions } from './rules.ts';
+import { actions, actionsState } from './rules.ts';
 import { actionGames, actionUsesPavlok, actionUsesRoblox, actionUsesRobloxEgg, actionWebGames } from './uses.ts';
 
 /** What the open set's rules connect to. Beside them stands a panel for each, and nothing else. */
@@ -20,23 +20,25 @@ export interface SetNeeds {
   pavlok: boolean;
 }
 
-/** While the rules aren't known, all that may be of use can be reached, and nothing of the set before. */
-const UNKNOWN: SetNeeds = {
+/** Most sets need no more. A panel that comes only to go again would move this one's buttons under the pointer. */
+const BEFORE_READ: SetNeeds = {
   minecraft: true,
   games: [],
   webGames: [],
   multiGames: [],
-  roblox: true,
-  robloxEgg: true,
-  pavlok: true,
+  roblox: false,
+  robloxEgg: false,
+  pavlok: false,
 };
+/** When the rules can't be read, all that may be of use can be reached, and nothing of the set before. */
+const UNKNOWN: SetNeeds = { ...BEFORE_READ, roblox: true, robloxEgg: true, pavlok: true };
 
 const usedGames = computed(() => [...new Set(actions.value?.flatMap(actionGames))]);
 const usedWebGames = computed(() => [...new Set(actions.value?.flatMap(actionWebGames))]);
 
 export const setNeeds = computed((): SetNeeds => {
   const rules = actions.value;
-  if (!rules) return UNKNOWN;
+  if (!rules) return actionsState.value.is === 'failed' ? UNKNOWN : BEFORE_READ;
   return {
     minecraft: rules.some(actionUsesMc),
     games: usedGames.value.filter(isHandledHere),
