@@ -1,6 +1,6 @@
 import type { ActionSet } from '../../../rules/records.ts';
 import { ask, LONG_LIMIT_MS, reasonOf } from '../../editor/saving/request.ts';
-import { isImportOpen, type SharedCode, sharedCode } from '../../editor/sets/my-sets/share-codes.ts';
+import { codeIn, isImportOpen, type SharedCode, sharedCode } from '../../editor/sets/my-sets/share-codes.ts';
 import { appAlert } from '../../editor/ui/index.ts';
 import { goToNewSet } from '../page/streamer-data.ts';
 import { startImportAssetProgress } from './import-banner.tsx';
@@ -20,7 +20,7 @@ interface Imported {
 
 /** Empty when the set is there, else why it isn't. */
 export async function importCode(pasted: string): Promise<string> {
-  const code = pasted.trim();
+  const code = codeIn(pasted);
   if (!code) return '共有コードを貼り付けてください';
   const answer = await ask<Imported>('POST', '/api/sets/import-code', { body: { code }, limitMs: LONG_LIMIT_MS });
   if (!answer.ok) {

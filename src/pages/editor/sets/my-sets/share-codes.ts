@@ -34,8 +34,7 @@ export async function doExportSet({ id }: Pick<WebSet, 'id'>): Promise<void> {
 
 /** Empty when the set is there, else why it isn't. */
 export async function doImportCode(pasted: string): Promise<string> {
-  // Mail and chat programs break it into lines.
-  const code = plainLetters(pasted.replace(/\s/g, ''));
+  const code = codeIn(pasted);
   if (!code) return '共有コードを貼り付けてください';
   // Its end is a checksum of all of it.
   const answer = await makeSetOfCode(code, `code ${code.slice(-20)}`);
@@ -50,6 +49,13 @@ export async function doImportCode(pasted: string): Promise<string> {
   ].flatMap(({ n, text }) => (n > 0 ? TX(text, { n }) : []));
   if (lost.length > 0) pcToast(lost.join('。'));
   return '';
+}
+
+/** Friends send codes in chats: with words around them, in several lines. And some paste them twice. */
+export function codeIn(pasted: string): string {
+  const plain = plainLetters(pasted);
+  const [code = plain] = /QVR\d+\.[\w\s-]+?(?=QVR\d+\.|[^\w\s-]|$)/.exec(plain) ?? [];
+  return code.replace(/\s/g, '');
 }
 
 /** Also of a ready-made set, whose code may be another each time. `key`: what it is the code of. */
