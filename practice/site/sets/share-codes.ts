@@ -18,8 +18,9 @@ export function mountShareCodes(app: Express, data: StreamerData): void {
 
   app.post('/api/web/sets/import-code', (request, response) => {
     try {
-      const { id, name } = storeSet(data, parseShareCode(request.body.code), firstSlots(request));
-      response.json({ setId: id, name, droppedImages: 0, droppedActions: 0 });
+      const parsed = parseShareCode(request.body.code);
+      const { id, name } = storeSet(data, parsed, firstSlots(request));
+      response.json({ setId: id, name, droppedImages: 0, droppedActions: parsed.droppedActions });
     } catch (error) {
       response.status(400).json({ error: 'invalid code', message: (error as Error).message });
     }

@@ -81,8 +81,8 @@ export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes
         ...shareCodes.completeSet(body.code, openSets.awaitSet(said.setId)),
       }),
       local({ body }) {
-        const { setId, actionCount, willDownloadAssets } = shareCodes.importCode(body.code);
-        return { setId, actionCount, willDownloadAssets };
+        const { setId, actionCount, droppedActions, willDownloadAssets } = shareCodes.importCode(body.code);
+        return { setId, actionCount, droppedActions, willDownloadAssets };
       },
     },
     /** The site has made a set of the code, and its answer got lost on the way. */

@@ -32,6 +32,7 @@ export interface ImportedSet {
   setId: number;
   name: string;
   actionCount: number;
+  droppedActions: number;
   /** The streamer has to pick the devices and scenes again. */
   switchbotNeedsSetup: boolean;
   willDownloadAssets: boolean;
@@ -106,13 +107,14 @@ export function createShareCodes(
     importCode(pasted) {
       const parsed = parseShareCode(pasted);
       if (services.account.findAccount() === null) throw httpError(401, 'ユーザーが見つかりません');
-      const { actions, sourceTemplateId } = parsed;
+      const { actions, droppedActions, sourceTemplateId } = parsed;
       const { setId, name } = codes.storeSet(parsed, sourceTemplateId);
       services.emitters.emitSettings();
       return {
         setId,
         name,
         actionCount: actions.length,
+        droppedActions,
         switchbotNeedsSetup: actions.some(
           ({ device, steps }) => device === 'switchbot' && steps?.some(({ type }) => type !== 'wait'),
         ),

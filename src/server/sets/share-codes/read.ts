@@ -1,6 +1,7 @@
 import { type ServerSpec, sanitizeServerSpec } from '../../../rules/devices/server-spec.ts';
 import { rouletteDisplayOf, rouletteModeOf, TRIGGER_TYPES } from '../../../rules/matching/trigger-match.ts';
 import type { ActionSound, RouletteDisplay, RouletteMode, TriggerSettings } from '../../../rules/records.ts';
+import { isWithoutSteps } from '../../../rules/steps.ts';
 import { cutText } from '../../../rules/text.ts';
 import { asList, colorOr, isRecord, numberOr } from '../../../rules/values.ts';
 import { httpError } from '../../lib/http-error.ts';
@@ -24,6 +25,8 @@ export interface ParsedSet {
   actions: ParsedAction[];
   /** Pictures are never dropped here. The member site's answer to an import has the same field. */
   droppedImages: 0;
+  /** Rules whose steps don't travel: the streamer has to fill them anew. */
+  droppedActions: number;
 }
 
 export interface ParsedRoulette {
@@ -66,18 +69,20 @@ export function parseShareCode(pasted: unknown): ParsedSet {
   const { set, actions } = readDocument(pasted);
   const parsedSet = readSet(set);
   if (!Array.isArray(actions)) throw httpError(400, 'アクションデータが不正です');
+  const rules = actions.map((action, index) => {
+    const parsed = readAction(action);
+    if (!parsed) throw httpError(400, `${index + 1}個目のアクションのデータが不正です`);
+    return parsed;
+  });
   return {
     ...parsedSet,
-    actions: actions.map((action, index) => {
-      const parsed = readAction(action);
-      if (!parsed) throw httpError(400, `${index + 1}個目のアクションのデータが不正です`);
-      return parsed;
-    }),
+    actions: rules,
     droppedImages: 0,
+    droppedActions: rules.filter((rule) => rule.device !== 'minecraft' && isWithoutSteps(rule)).length,
   };
 }
 
-function readSet(set: unknown): Omit<ParsedSet, 'actions' | 'droppedImages'> {
+function readSet(set: unknown): Omit<ParsedSet, 'actions' | 'droppedImages' | 'droppedActions'> {
   const { name, categoryRef = null, ...rest } = isRecord(set) ? set : {};
   const isNamed = typeof name === 'string' && name.trim() !== '';
   if (!isNamed || (categoryRef !== null && !isRecord(categoryRef))) throw httpError(400, 'セット情報が不正です');
