@@ -9,8 +9,8 @@ export async function handIn(price: number): Promise<void> {
   const form = workForm.peek();
   const { photos, zip, video } = form;
   if (photos.length === 0 || !zip) return complain('写真を1枚以上と作品の zip を選んでください');
-  const { zip: limit } = mine.peek()?.limits ?? {};
-  if (limit && zip.size > limit) return complain('zip は 300MB までです');
+  const { limits, works: before = [] } = mine.peek() ?? {};
+  if (limits?.zip && zip.size > limits.zip) return complain('zip は 300MB までです');
 
   running.value = 'upload';
   try {
@@ -19,6 +19,11 @@ export async function handIn(price: number): Promise<void> {
       photos: photos.map(({ file }) => file),
       zip,
       video: video?.file ?? null,
+      async isThere() {
+        await readMine();
+        const added = (mine.peek()?.works ?? []).filter(({ id }) => !before.some((work) => work.id === id));
+        return added.some(({ status }) => status === 'waiting' || status === 'ok');
+      },
     };
     const { isTaken, text } = await uploadWork(parts, askStore, (news) => say({ ...news, kind: 'neutral' }));
     if (isTaken) emptyForm();

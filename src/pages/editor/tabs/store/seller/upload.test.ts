@@ -7,6 +7,7 @@ const PARTS = {
   photos: [new Blob(['a']), new Blob(['b'])],
   zip: new Blob(['0123456789']),
   video: new Blob(['abcd']),
+  isThere: async () => false,
 };
 
 type Told = { status?: number; message?: string; [field: string]: unknown };
@@ -73,6 +74,11 @@ test.each<[what: string, told: Record<string, Told[]>, text: string | null, canc
   const { isTaken, asked, ...result } = await upload(told);
   expect([isTaken, asked.filter((one) => one === 'cancel').length]).toEqual([text === null, cancels]);
   if (text !== null) expect(result.text).toBe(text);
+});
+
+test('a work that the site has taken is not sent again because its answer got lost', async () => {
+  const { isTaken, asked } = await upload({ finish: [{ status: 0 }] }, { isThere: async () => true });
+  expect([isTaken, asked.at(-1)]).toEqual([true, 'finish']);
 });
 
 test('a zip that was exported again since it was chosen has to be chosen anew', async () => {

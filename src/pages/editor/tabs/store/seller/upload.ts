@@ -1,6 +1,6 @@
 /** Sends a work to the store, the large files in pieces. */
 import { numberOr } from '../../../../../rules/values.ts';
-import type { Answer, RequestOptions } from '../../../saving/request.ts';
+import { type Answer, hasNoAnswer, type RequestOptions } from '../../../saving/request.ts';
 
 /** What is sent is fixed from the beginning, whatever is typed or chosen meanwhile. */
 interface UploadParts {
@@ -8,6 +8,8 @@ interface UploadParts {
   photos: readonly Blob[];
   zip: Blob;
   video: Blob | null;
+  /** Whether the site has the work by now. */
+  isThere(): Promise<boolean>;
 }
 
 type Said = Readonly<{
@@ -41,7 +43,7 @@ class Stopped extends Error {}
 
 /** Whatever fails on the way, the site hears it once: an unfinished work would keep the next ones from being taken. */
 export async function uploadWork(
-  { start, photos, zip, video }: UploadParts,
+  { start, photos, zip, video, isThere }: UploadParts,
   send: Send,
   say: (news: UploadNews) => void,
 ): Promise<UploadResult> {
@@ -71,8 +73,10 @@ export async function uploadWork(
 
     say({ text: '中身を確かめています…', percent: 100 });
     const finished = await send('POST', `${path}/finish`, { limitMs: PIECE_LIMIT_MS });
-    if (!finished.ok) throw stopped(finished, '確かめられませんでした');
-    const { status, ng = [] } = finished.data;
+    // Handed in once more, the work would stand there twice.
+    const isTaken = finished.ok || (hasNoAnswer(finished.status) && (await isThere()));
+    if (!isTaken) throw stopped(finished, '確かめられませんでした');
+    const { status, ng = [] } = finished.data as Said;
     if (status === 'ng') return { isTaken: false, text: `自動の検査で止まりました：${ng.join(' / ')}` };
     return {
       isTaken: true,
