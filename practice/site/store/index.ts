@@ -363,7 +363,7 @@ function publish(data: StreamerData, { id, replaces, ...work }: SellerWork): voi
   const { works } = memberOf(data);
   const former = works.find((one) => one.id === replaces);
   const passed: SellerWork = former
-    ? { ...former, ...work, id: former.id, status: 'ok' }
+    ? { ...former, ...work, id: former.id, status: former.status }
     : { ...work, id, status: 'ok', replaces: null };
   change(data, {
     works: works.flatMap((one) => (one.id === passed.id ? passed : one.id === id ? [] : one)),
