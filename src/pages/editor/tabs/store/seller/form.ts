@@ -67,13 +67,28 @@ export const message: ReadonlySignal<Message | null> = shown;
 export function say(news: Message | null): void {
   shown.value = news;
 }
-export const complain = (text: string) => say({ text, kind: 'bad' });
+
+/** Answers a press, perhaps one far above the line that says it. */
+export function complain(text: string): void {
+  say({ text, kind: 'bad' });
+  requestAnimationFrame(() => document.querySelector('.store-message')?.scrollIntoView({ block: 'nearest' }));
+}
+
+/** What was begun of another work before this one came to be fixed. */
+let begun: WorkForm | null = null;
+
+function isBegun({ title, description, photos, zip, video }: WorkForm): boolean {
+  return Boolean(title || description || photos.length > 0 || zip || video);
+}
 
 /** Photos, video and zip must be chosen anew: the earlier ones lie at the member site. */
 export function beginFix(work: SellerWork, mode: Fix['mode']): void {
   const { id, title, description = '', kind, price, plan, platforms, replaces } = work;
   const isVersion = (mine.peek()?.works ?? []).some((one) => one.id === replaces);
-  releasePhotos();
+  const before = form.peek();
+  // After the site's check has stopped a work, the form still has it.
+  if (!before.fix) begun = isBegun(before) && before.title !== title ? before : null;
+  if (before !== begun) releasePhotos();
   enter({
     ...NO_FILES,
     fix: { id, mode, title, isLocked: mode === 'replaces' || isVersion },
@@ -89,14 +104,16 @@ export function beginFix(work: SellerWork, mode: Fix['mode']): void {
 }
 
 export function endFix(): void {
-  enter({ ...EMPTIED, price: '' });
+  if (begun) emptyForm();
+  else enter({ ...EMPTIED, price: '' });
   say(null);
 }
 
-/** The next work begins with the same kind, price and sites. */
+/** Goes on with what was begun before. Else the next work begins with the same kind, price and sites. */
 export function emptyForm(): void {
   releasePhotos();
-  enter({ ...EMPTIED, ...NO_FILES });
+  enter(begun ?? { ...EMPTIED, ...NO_FILES });
+  begun = null;
 }
 
 function releasePhotos() {
