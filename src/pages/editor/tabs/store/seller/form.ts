@@ -68,10 +68,14 @@ export function say(news: Message | null): void {
   shown.value = news;
 }
 
-/** Answers a press, perhaps one far above the line that says it. */
 export function complain(text: string): void {
   say({ text, kind: 'bad' });
-  requestAnimationFrame(() => document.querySelector('.store-message')?.scrollIntoView({ block: 'nearest' }));
+  showMessage();
+}
+
+/** What was pressed may stand far above it. By then it is drawn. */
+export function showMessage(): void {
+  requestAnimationFrame(() => document.querySelector('.store-news')?.scrollIntoView({ block: 'nearest' }));
 }
 
 /** What was begun of another work before this one came to be fixed. */

@@ -1,6 +1,6 @@
 import { askStore } from '../request.ts';
 import { mine, readMine } from '../store-list.ts';
-import { complain, emptyForm, running, say, type WorkForm, workForm } from './form.ts';
+import { complain, emptyForm, running, say, showMessage, type WorkForm, workForm } from './form.ts';
 import { uploadWork } from './upload.ts';
 
 /** Uploads the work as it stands in the form. The streamer can do something else meanwhile. `price`: in yen. */
@@ -13,6 +13,7 @@ export async function handIn(price: number): Promise<void> {
   if (limits?.zip && zip.size > limits.zip) return complain('zip は 300MB までです');
 
   running.value = 'upload';
+  showMessage();
   try {
     const parts = {
       start: startOf(form, zip, price),

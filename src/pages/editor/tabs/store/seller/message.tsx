@@ -6,7 +6,7 @@ export function MessageLine() {
   if (!message.value) return null;
   const { text, kind, percent } = message.value;
   return (
-    <div role="status">
+    <div class="store-news" role="status">
       {percent === undefined ? (
         <p class={`store-message store-${kind}`}>{text}</p>
       ) : (
