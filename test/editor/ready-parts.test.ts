@@ -23,7 +23,7 @@ test('a rule is made of what a ready-made one does, and of nothing that came too
 
   await part('大地が怒る').getByRole('button', { name: '追加' }).click();
   await gallery.getByRole('button', { name: 'サバイバル' }).click();
-  await part('夜が来る').getByRole('button', { name: '追加' }).click();
+  await part('夜が来る').getByRole('button', { name: '追加' }).dblclick();
   await gallery.getByTitle('閉じる').click();
   await press('保存');
   await vi.waitFor(() => {

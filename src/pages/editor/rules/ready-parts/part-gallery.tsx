@@ -152,7 +152,8 @@ function Part({ part, onAdd, children }: PartProps) {
         {description && <p data-no-i18n>{description}</p>}
       </div>
       {children}
-      <Button dense icon="plus" onPress={onAdd}>
+      {/* Nobody sees the rule from here: after a double press each gift would run the part twice. */}
+      <Button dense icon="plus" onPress={({ detail }) => detail < 2 && onAdd()}>
         追加
       </Button>
     </article>
