@@ -11,6 +11,8 @@ export interface RemoteIds {
    * were deleted: so it comes with what only this machine knows of it, however late. Null without an id.
    */
   awaitSet(id: unknown): number | null;
+  /** It was asked for so, and hasn't arrived yet. */
+  isAwaited(id: number): boolean;
   findActionByRemoteId(id: unknown): RemoteSetPart | null;
   findOverlayProfileByRemoteId(key: unknown): RemoteSetPart | null;
   /** Of a deleted set too. */
@@ -55,6 +57,11 @@ export function createRemoteIds(connection: Connection): RemoteIds {
   const addAwaited = connection.prepare<[string]>(
     "INSERT INTO sets (name, remote_id, deleted_at) VALUES ('', ?, datetime('now','localtime'))",
   );
+  const awaited = connection
+    .prepare<[number]>(
+      'SELECT 1 FROM sets WHERE id = ? AND remote_id IS NOT NULL AND rev IS NULL AND deleted_at IS NOT NULL',
+    )
+    .pluck();
   const ofSet = connection.prepare<[number], string | null>('SELECT remote_id FROM sets WHERE id = ?').pluck();
   const ofFlag = connection
     .prepare<[number], string | null>('SELECT remote_id FROM flags WHERE id = ? AND deleted_at IS NULL')
@@ -67,6 +74,7 @@ export function createRemoteIds(connection: Connection): RemoteIds {
       if (!siteId) return null;
       return findSetByRemoteId(siteId)?.id ?? Number(addAwaited.run(siteId).lastInsertRowid);
     },
+    isAwaited: (id) => awaited.get(id) !== undefined,
     findActionByRemoteId: finder<RemoteSetPart>('actions'),
     findOverlayProfileByRemoteId: finder<RemoteSetPart>('overlay_profiles'),
     getLocalSetRemoteId: (id) => canonicalRemoteId(ofSet.get(id)),

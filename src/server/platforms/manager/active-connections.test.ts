@@ -77,6 +77,20 @@ test('a set that has another number now runs its own rules, and none that has go
   expect(sets(live)).toEqual(['tiktok 5', 'youtube 7', 'twitch 6']);
 });
 
+test('with a new database a live waits for its own set and runs no other, also when one is opened', async () => {
+  const live = createFakeLive();
+  const { folder, services, streamerId, username } = live;
+  const primary = { streamerId, setId: 3, siteSetId: '41', at: Date.now() };
+  writeFileSync(join(folder, FILE), JSON.stringify({ [username]: primary }));
+  restart(live);
+  await seconds(15);
+  services.connectionManager.playOpenSet();
+  const rules = () => services.db.getActionsForSet(services.connections.primaryOf(username)?.setId ?? 0);
+  expect([live.connected(), rules()]).toEqual([['tiktok'], []]);
+  services.db.applySyncPull({ sets: [{ id: 41 }], actions: [{ id: 5, set_id: 41, name: 'own' }] }, vi.fn());
+  expect(rules()).toMatchObject([{ name: 'own' }]);
+});
+
 test.each<[what: string, end: (live: FakeLive) => unknown, left: string[]]>([
   ['the streamer has disconnected everything', (live) => live.disconnect(), []],
   [

@@ -235,10 +235,14 @@ export function createConnect(
     overlayPush.relayNotify();
   }
 
-  /** What is live without a set, or whose set was deleted since, plays the open one. Tells whether there was any. */
+  /**
+   * What is live without a set, or whose set was deleted since, plays the open one. Tells whether there was any. Who has
+   * paid while its own set is still on the way would else get another one's effects, all evening.
+   */
   function findSets(username: string): boolean {
     const { connections, db, overlayData } = services;
-    const without = connections.openOf(username).filter(({ setId }) => setId === null || !db.getActionSetById(setId));
+    const isGone = (setId: number) => !db.getActionSetById(setId) && !db.isAwaited(setId);
+    const without = connections.openOf(username).filter(({ setId }) => setId === null || isGone(setId));
     for (const line of without) line.setId = overlayData.getActiveSetId();
     return without.length > 0;
   }
