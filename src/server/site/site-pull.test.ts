@@ -102,6 +102,15 @@ test('what was changed arrives by itself when its own pull has failed', async ()
   vi.restoreAllMocks();
 });
 
+test('a set that a live waits for arrives by itself, though nothing has arrived yet', async () => {
+  shortenPauses('pullAgain');
+  site.answer(PULL, { status: 503 });
+  await sitePull.syncPullOnce('live-set');
+  site.answer(PULL, null);
+  await vi.waitFor(() => expect(db.findSetByRemoteId(1)).not.toBeNull());
+  vi.restoreAllMocks();
+});
+
 test('a filter’s page in place of the answer is tried again ever later, and soon again after each save', async () => {
   const pauses = shortenPauses('pullAgain');
   await sitePull.syncPullOnce('startup');

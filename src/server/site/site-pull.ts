@@ -9,7 +9,8 @@ export interface SitePull {
    * Finishes when the changes are stored and everything that depends on them is up to date. Never fails.
    *
    * The reason says what set it off. Only "startup" and "connect" are content with a pull that already runs: any other
-   * caller knows of a change that the running one may have missed, and gets the next.
+   * caller knows of a change that the running one may have missed, and gets the next. With "live-set" a live has no rules
+   * until its own have come: that one is tried until it gets through.
    */
   syncPullOnce(reason?: string): Promise<PullResult>;
 }
@@ -32,7 +33,7 @@ export function createSitePull(
   const client = createSyncClient(services);
   let _syncInflight: Promise<PullResult> | null = null;
   let followUp: Promise<PullResult> | null = null;
-  let hasPulled = false;
+  let isNeeded = false;
   let again: NodeJS.Timeout | undefined;
   let pauseMs = AGAIN_MS;
   const pullAgain = () => void pull.syncPullOnce('again');
@@ -44,10 +45,10 @@ export function createSitePull(
     _syncInflight = run(reason)
       .catch((error): PullResult => ({ ok: false, error: errorText(error) }))
       .then((result) => {
-        hasPulled ||= result.ok;
+        isNeeded ||= result.ok || reason === 'live-set';
         // Gifts would go on running the old rule, though the editor says that the new one is saved. The first pull may ask
         // for everything, and is given up after a few tries: those are for the times when somebody needs it.
-        if (!result.ok && hasPulled && PASSING.test(result.error)) {
+        if (!result.ok && isNeeded && PASSING.test(result.error)) {
           // Only what nobody has asked for is put off.
           pauseMs = reason === 'again' ? Math.min(2 * pauseMs, LONGEST_PAUSE_MS) : AGAIN_MS;
           again = setTimeout(pullAgain, pauseMs);

@@ -88,6 +88,7 @@ test('with a new database a live waits for its own set and runs no other, also w
   services.connectionManager.playOpenSet();
   const rules = () => services.db.getActionsForSet(services.connections.primaryOf(username)?.setId ?? 0);
   expect([live.connected(), rules()]).toEqual([['tiktok'], []]);
+  expect(services.sitePull.syncPullOnce).toHaveBeenCalledWith('live-set');
   services.db.applySyncPull({ sets: [{ id: 41 }], actions: [{ id: 5, set_id: 41, name: 'own' }] }, vi.fn());
   expect(rules()).toMatchObject([{ name: 'own' }]);
 });

@@ -69,6 +69,7 @@ export type ConnectNeighbours = Pick<
   | 'rankings'
   | 'realtime'
   | 'relay'
+  | 'sitePull'
   | 'ttsApp'
   | 'viewers'
 >;
@@ -240,9 +241,10 @@ export function createConnect(
    * paid while its own set is still on the way would else get another one's effects, all evening.
    */
   function findSets(username: string): boolean {
-    const { connections, db, overlayData } = services;
-    const isGone = (setId: number) => !db.getActionSetById(setId) && !db.isAwaited(setId);
-    const without = connections.openOf(username).filter(({ setId }) => setId === null || isGone(setId));
+    const { connections, db, overlayData, sitePull } = services;
+    const missing = connections.openOf(username).filter(({ setId }) => setId === null || !db.getActionSetById(setId));
+    const without = missing.filter(({ setId }) => setId === null || !db.isAwaited(setId));
+    if (without.length < missing.length) void sitePull.syncPullOnce('live-set');
     for (const line of without) line.setId = overlayData.getActiveSetId();
     return without.length > 0;
   }
