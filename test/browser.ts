@@ -138,3 +138,9 @@ export async function connected(page: Page): Promise<void> {
 export function inPage<Result = unknown>(page: Page, expression: string, data?: unknown): Promise<Result> {
   return page.evaluate(`((data) => (${expression}))(${JSON.stringify(data)})`);
 }
+
+/** The second half of a double press. What the first one did is on screen by then, and may lie under the pointer. */
+export async function pressAgain({ mouse }: Page): Promise<void> {
+  await mouse.down({ clickCount: 2 });
+  await mouse.up({ clickCount: 2 });
+}

@@ -90,6 +90,9 @@ const set =
 
 /** What was done last, for the eye and for tests. */
 const done = signal('');
+const count = () => {
+  done.value += '+1';
+};
 const isWindowOpen = signal(false);
 const isDrawerOpen = signal(false);
 
@@ -123,7 +126,7 @@ function Buttons() {
         </Button>
       </Row>
       <Row>
-        <IconButton icon="copy" label="コピー" onPress={nothing} />
+        <IconButton icon="copy" label="コピー" onPress={count} />
         <IconButton icon="trash" label="削除" danger onPress={nothing} />
         <IconButton icon="eye" label="表示" onPress={nothing} />
         <Switch bare label="動かす" on={running} onChange={set('running')} />
@@ -430,7 +433,7 @@ function Floating() {
         <Button
           onPress={async () => {
             await new Promise((resolve) => setTimeout(resolve, 200));
-            done.value += '+1';
+            count();
           }}
         >
           slow

@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { WHEEL } from '../../practice/pages/overlay-cards/lists.ts';
 import { asList, asRecord } from '../../src/rules/values.ts';
-import { usePractice } from '../browser.ts';
+import { pressAgain, usePractice } from '../browser.ts';
 import { hands, startStudio } from './studio.ts';
 
 const studio = usePractice(startStudio);
@@ -73,7 +73,7 @@ test('an item that is deleted in a rule takes its hits along, in every step with
   const hits = dialog.getByRole('combobox', { name: '当たったら' });
   await hits.nth(1).selectOption('ゴール ＋1');
   await hits.nth(8).selectOption('Win −1');
-  await dialog.locator('.draw-entry').first().getByRole('button', { name: '削除' }).dblclick();
+  await dialog.locator('.draw-entry').first().getByRole('button', { name: '削除' }).click();
   await save();
   expect(stored('2回まわす').steps).toMatchObject([
     { hits: [{ k: 'goal', d: 1 }] },
@@ -85,7 +85,11 @@ test('an item that is deleted in a rule takes its hits along, in every step with
   await inDialog('オーバーレイの「ルーレット」を開く').first().click();
   await page.getByRole('alertdialog').getByRole('button', { name: '移る' }).click();
   const card = page.getByRole('article').filter({ hasText: '1つで3種類のルーレット' });
-  await expect.poll(() => card.getByRole('textbox', { name: '項目', exact: true }).count()).toBe(5);
+  const items = card.getByRole('textbox', { name: '項目', exact: true });
+  await expect.poll(() => items.count()).toBe(5);
+  await card.getByRole('button', { name: '削除' }).first().click();
+  await pressAgain(page);
+  expect(await items.count()).toBe(4);
 });
 
 test('what an item sets off stays with it in all sets, wherever it is deleted, and comes back with it', async () => {

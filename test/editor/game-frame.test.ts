@@ -113,8 +113,9 @@ test('what a finger moves and sizes stands there on the streamed page too, and n
   // What a newer version has put there stays.
   expect(stored()).toContainEqual(ITEMS[1]);
 
-  const [streamed] = await Promise.all([page.context().waitForEvent('page'), tap('開く')]);
+  const [streamed] = await Promise.all([page.context().waitForEvent('page'), finger.tapTwice(page.getByText('開く'))]);
   await streamed.locator('main > [data-id]').first().waitFor();
+  expect(page.context().pages()).toHaveLength(2);
   await tap('ゲーム');
   const places = await placesIn(page, '.stage-screen');
   expect(Object.keys(places)).toEqual(ITEMS.map(({ id }) => id).sort());

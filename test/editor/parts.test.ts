@@ -210,6 +210,8 @@ test('pressed twice, a thing does what one press does, or the same once more', a
   await expect.poll(async () => (await rows.allInnerTexts())[2]).toContain('ゾンビ');
   await button(page, '増やす').first().dblclick();
   await expect.poll(() => page.getByRole('spinbutton').first().inputValue()).toBe('322');
+  await button(page, 'コピー').first().dblclick();
+  await expect.poll(() => said(page)).toBe('+1');
   await switched.first().dblclick();
   await expect.poll(() => switched.first().getAttribute('aria-checked')).toBe('false');
   await page.locator('summary').last().dblclick();

@@ -5,8 +5,9 @@
  */
 
 /**
- * For `data-presses`, where the words don't tell. "one": the second half does nothing, as where the first has deleted
- * something, opened another page or gone on by a step. "each": every press counts, wherever the first has moved the button to.
+ * For `data-presses`, where the words don't tell. "one": the second half does nothing, as where the first has deleted, added
+ * or copied something, opened another page or gone on by a step. "each": every press counts, wherever the first has moved
+ * the button to.
  */
 export type Presses = 'one' | 'each';
 
@@ -54,8 +55,10 @@ function isBeside(before: Element, pressed: Element): before is HTMLElement {
 
 /** As it is heard, with its state. */
 function wordsOf(pressed: Element): string {
-  const isOpen = pressed.closest('details')?.open;
-  return [pressed.textContent, isOpen, ...STATES.map((name) => pressed.getAttribute(name))].join('\n');
+  // These two the browser keeps for itself.
+  const { checked, popoverTargetElement: menu } = pressed as Partial<HTMLInputElement>;
+  const isOpen = menu ? menu.matches(':popover-open') : pressed.closest('details')?.open;
+  return [pressed.textContent, checked, isOpen, ...STATES.map((name) => pressed.getAttribute(name))].join('\n');
 }
 
 // Not in tests without a page.

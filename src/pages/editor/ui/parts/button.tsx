@@ -48,7 +48,8 @@ export function Button(props: ButtonProps) {
       title={title}
       aria-pressed={pressed}
       autofocus={startsFocused}
-      data-presses={presses}
+      // A double press adds one.
+      data-presses={presses ?? (icon === 'plus' ? 'one' : undefined)}
       disabled={disabled}
       // A button that is disabled loses the focus, and the keyboard its place.
       aria-disabled={busy}
@@ -123,8 +124,8 @@ export function IconButton({ icon, label, onPress, danger = false, pressed, disa
       aria-label={label}
       aria-pressed={pressed}
       disabled={disabled}
-      // What it takes away makes room for its neighbour.
-      data-presses={danger || icon === 'close' ? ('one' satisfies Presses) : undefined}
+      // What it takes away makes room for its neighbour, and one copy is enough.
+      data-presses={danger || icon === 'close' || icon === 'copy' ? ('one' satisfies Presses) : undefined}
       onClick={press}
     >
       {isSlow ? <span class="ring" /> : <Icon name={icon} />}

@@ -86,6 +86,7 @@ export function Carousel({ slides, onOpen }: CarouselProps) {
         type="button"
         class="carousel-view"
         aria-label={shown.title}
+        data-presses="one"
         onPointerDown={isRing ? drag : undefined}
         // The click that ends a drag is none. One from the keyboard always is.
         onClick={({ detail }) => (detail === 0 || !wasDragged.current) && onOpen(shown)}

@@ -49,7 +49,7 @@ export function TileRow({ label, tiles }: { label: string; tiles: readonly Tile[
     <div class="tile-row">
       <section ref={row} class="tile-row-view" aria-label={label} onScroll={look}>
         {tiles.map(({ key, name, isNew, view, onPress }) => (
-          <button key={key} type="button" class="tile" onFocus={comeIntoSight} onClick={onPress}>
+          <button key={key} type="button" class="tile" data-presses="one" onFocus={comeIntoSight} onClick={onPress}>
             <span class="tile-view">
               {view}
               {isNew && <Badge>NEW</Badge>}
