@@ -11,8 +11,8 @@
  */
 export type Presses = 'one' | 'each';
 
-const PRESSED = 'button, a, summary, input, select, textarea';
-const STATES = ['aria-label', 'aria-checked', 'aria-expanded', 'aria-pressed'];
+const PRESSED = 'button, a, summary, input, select, textarea, [data-presses]';
+const STATES = ['title', 'aria-label', 'aria-checked', 'aria-expanded', 'aria-pressed'];
 
 /** Some phones count no taps, others only those of a quick hand. */
 const DOUBLE_TAP_MS = 500;

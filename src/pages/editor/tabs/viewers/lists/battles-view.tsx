@@ -99,7 +99,7 @@ function Row({ battle }: { battle: BattleRecord }) {
   const { day, endMs, oppHandle, result, gloves, oppGloves } = battle;
   return (
     <>
-      <tr class={isOpen(battle) ? 'vw-row vw-open' : 'vw-row'} onClick={() => toggle(battle)}>
+      <tr class={isOpen(battle) ? 'vw-row vw-open' : 'vw-row'} data-presses="one" onClick={() => toggle(battle)}>
         <td>
           {md(day)}
           <small class="vw-below">{hhmm(endMs)}</small>

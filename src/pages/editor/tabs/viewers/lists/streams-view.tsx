@@ -99,7 +99,12 @@ function Row({ stream, streams }: { stream: StreamDay } & StreamsProps) {
   const isOpen = openedStream.value === day;
   return (
     <>
-      <tr id={rowId(day)} class={isOpen ? 'vw-row vw-open' : 'vw-row'} onClick={() => toggle(stream)}>
+      <tr
+        id={rowId(day)}
+        class={isOpen ? 'vw-row vw-open' : 'vw-row'}
+        data-presses="one"
+        onClick={() => toggle(stream)}
+      >
         <td>
           <button type="button" class="vw-name" aria-expanded={isOpen}>
             <DayWithName day={day} />

@@ -30,7 +30,7 @@ function Card({ row, rank }: { row: ViewerRow; rank: number }) {
   const text = (name: 'comments' | 'likes' | 'days') => (name === 'days' ? `${num(days)}日` : mnum(row[name], true));
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: a key presses the name or the box, and that comes here too.
-    <li class={`vw-card ${isPicked ? 'vw-picked' : ''}`} onClick={() => pressViewer(row)}>
+    <li class={`vw-card ${isPicked ? 'vw-picked' : ''}`} data-presses="one" onClick={() => pressViewer(row)}>
       {isMarking.value && <TickBox bare label="選ぶ" on={isPicked} onChange={() => {}} />}
       <Rank rank={rank} />
       <RankedPerson person={row} />

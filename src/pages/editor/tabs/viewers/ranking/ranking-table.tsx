@@ -39,7 +39,7 @@ function Row({ row, rank }: { row: ViewerRow; rank: number }) {
   const isPicked = picked.value.has(viewerId);
   const look = (key: Sort) => (key === sort.value ? 'vw-number vw-sorted' : 'vw-number');
   return (
-    <tr class={isPicked ? 'vw-row vw-picked' : 'vw-row'} onClick={() => pressViewer(row)}>
+    <tr class={isPicked ? 'vw-row vw-picked' : 'vw-row'} data-presses="one" onClick={() => pressViewer(row)}>
       {isMarking.value && (
         <td>
           <TickBox bare label="選ぶ" on={isPicked} onChange={() => {}} />
