@@ -152,8 +152,7 @@ function Part({ part, onAdd, children }: PartProps) {
         {description && <p data-no-i18n>{description}</p>}
       </div>
       {children}
-      {/* Nobody sees the rule from here: after a double press each gift would run the part twice. */}
-      <Button dense icon="plus" onPress={({ detail }) => detail < 2 && onAdd()}>
+      <Button dense icon="plus" onPress={onAdd}>
         追加
       </Button>
     </article>
