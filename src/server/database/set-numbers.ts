@@ -24,7 +24,11 @@ export interface SetNumber {
 
 /** Settings that tell of sets by their numbers. */
 const OPEN_SET = 'overlay_active_set_id';
-const SETTINGS = `key = '${OPEN_SET}' OR key GLOB 'kept_for_*' OR key GLOB 'sandpour_*:*'`;
+/** By it a page says whose it is. One that is still open has the old numbers: it is refused, and loads itself anew. */
+const PAGES = 'member_pages';
+/** Which sets have all that their templates have for them. It is found out anew. */
+const FILLED = 'tpl_hydrated';
+const SETTINGS = `key IN ('${OPEN_SET}', '${PAGES}', '${FILLED}') OR key GLOB 'kept_for_*' OR key GLOB 'sandpour_*:*'`;
 
 export function createSetNumbers(connection: Connection): SetNumbers {
   const numbers = connection.prepare<[], SetNumber>(
@@ -38,6 +42,10 @@ export function createSetNumbers(connection: Connection): SetNumbers {
   );
 
   function renumberRows(moves: ReadonlyMap<number, number>) {
+    // Of two rows with one id, an old fault, the first is the set. It may come to stand behind the other.
+    connection.exec(
+      'UPDATE sets SET remote_id = NULL WHERE id > (SELECT min(id) FROM sets first WHERE first.remote_id = sets.remote_id)',
+    );
     // What belongs to a set is in its place again only at the end.
     connection.pragma('defer_foreign_keys = ON');
     const parts = connection
@@ -62,6 +70,7 @@ export function createSetNumbers(connection: Connection): SetNumbers {
     connection.exec(`DELETE FROM app_settings WHERE ${SETTINGS}`);
     const write = connection.prepare<[string, string]>('INSERT INTO app_settings (key, value) VALUES (?, ?)');
     for (const { key, value } of settings) {
+      if (key === PAGES || key === FILLED) continue;
       if (key === OPEN_SET) write.run(key, now(value));
       else if (key.startsWith('kept_for_')) write.run(key, ofMember(value, now));
       else write.run(key.replace(/\d+$/, now), value);
@@ -83,7 +92,6 @@ export function createSetNumbers(connection: Connection): SetNumbers {
 /** What a member who isn't signed in finds again when he comes back. */
 function ofMember(json: string, now: (number: unknown) => string): string {
   const kept = parseRecord(json);
-  const settings = asRecord(kept.settings);
-  const open = settings[OPEN_SET];
-  return open ? JSON.stringify({ ...kept, settings: { ...settings, [OPEN_SET]: now(open) } }) : json;
+  const { [OPEN_SET]: open, [PAGES]: _pages, ...settings } = asRecord(kept.settings);
+  return JSON.stringify({ ...kept, settings: { ...settings, ...(open ? { [OPEN_SET]: now(open) } : {}) } });
 }

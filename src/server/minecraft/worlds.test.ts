@@ -114,7 +114,9 @@ test.each<[what: string, next: () => ReturnType<typeof computer>, worlds: object
       const next = computer(...ALL).play('castle', 'race');
       cpSync(join(next.servers, '1'), join(next.servers, '3'), { recursive: true });
       cpSync(join(next.servers, '1'), join(next.servers, '1 - コピー'), { recursive: true });
-      cpSync(join(next.servers, '1'), join(next.servers, '20270102'), { recursive: true });
+      for (const date of ['20270102', '270102', '1225']) {
+        cpSync(join(next.servers, '1'), join(next.servers, date), { recursive: true });
+      }
       renameSync(join(next.servers, '2'), join(next.servers, '..', 'other drive'));
       symlinkSync(join(next.servers, '..', 'other drive'), join(next.servers, '2'), 'junction');
       next.start();
@@ -123,6 +125,19 @@ test.each<[what: string, next: () => ReturnType<typeof computer>, worlds: object
       return next;
     },
     { castle: 'castle', race: 'race', tower: 'castle', island: false, new: false },
+  ],
+  [
+    'a set is there twice, an old fault, and its folder comes behind both',
+    () => {
+      const next = computer('castle');
+      next.file.exec(
+        "INSERT INTO sets (name, remote_id, deleted_at) VALUES ('castle', 'castle', '2026-01-01 00:00:00')",
+      );
+      next.bring(computer('race', 'tower', 'castle').play('castle').servers);
+      next.start();
+      return next;
+    },
+    { castle: 'castle' },
   ],
   [
     'the folders are from before they said whose they are',
@@ -165,6 +180,7 @@ test('a set that comes to its folder keeps all that hangs on it', () => {
     db.setSetting(`sandpour_cache:${numberOf(name)}`, version);
   }
   db.setSetting('overlay_active_set_id', numberOf('castle'));
+  db.setSetting('member_pages', 'of a page that stays open');
   const here = () => ({
     rules: db.getActionsForSet(numberOf('castle')).map(({ name }) => name),
     slots: db.getOverlayProfiles(numberOf('castle')).map(({ name }) => name),
@@ -188,6 +204,7 @@ test('a set that comes to its folder keeps all that hangs on it', () => {
   expect(db.getAllActionSets()).toEqual([]);
   db.turnToMember('Ben', 'Ayu', {});
   expect(here()).toEqual(before);
+  expect(db.getSetting('member_pages')).toBeNull();
   expect(next.worlds()).toEqual({ castle: 'castle', tower: 'tower' });
 });
 
