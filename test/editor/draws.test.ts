@@ -124,9 +124,11 @@ test('what an item sets off stays with it in all sets, wherever it is deleted, a
   };
   const own = (...items: string[]) => names.map(() => items.map((item) => [item, ITEMS.indexOf(item) + 1]));
   const wrong: unknown[] = [];
+  let failing = '';
   for (const write of ['save', 'saveAccount'] as const) {
     const done = data[write].bind(data) as (...given: unknown[]) => void;
     vi.spyOn(data, write).mockImplementation((...given: unknown[]) => {
+      if (asRecord(given[1]).name === failing) throw new Error('full');
       done(...given);
       wrong.push(
         ...drawn()
@@ -157,6 +159,8 @@ test('what an item sets off stays with it in all sets, wherever it is deleted, a
   await page.keyboard.press('Control+z');
   await expect.poll(drawn).toEqual(own(...ITEMS));
 
+  // What was done quickly is undone at once: then the card shows the first list again.
+  await card.getByRole('button', { name: 'ごほうび' }).click();
   // Nobody knows whether the list has arrived, until it is sent again.
   site.answer('PUT /api/web/overlays/roulette-wheel', { status: 503 });
   await remove(card);
@@ -164,6 +168,11 @@ test('what an item sets off stays with it in all sets, wherever it is deleted, a
   site.answer('PUT /api/web/overlays/roulette-wheel', null);
   await page.evaluate('dispatchEvent(new Event("focus"))');
   await expect.poll(drawn, { timeout: 15_000 }).toEqual(own('ハートのポーズ', 'リクエスト'));
+  // One rule can't be written: the list stays, and the others have back what they had.
+  failing = '別のセットで回す';
+  await page.keyboard.press('Control+z');
+  await card.getByText('保存できませんでした').waitFor();
+  expect(drawn()).toEqual(own('ハートのポーズ', 'リクエスト'));
   expect(wrong).toEqual([]);
   vi.restoreAllMocks();
 });

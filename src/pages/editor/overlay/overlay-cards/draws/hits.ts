@@ -74,19 +74,14 @@ async function saveBoth<Saved>(lists: Lists, save: () => Promise<Answer<Saved>>)
     .filter(({ rule, steps }) => left.has(rule.id) || hitsIn(steps.after) !== hitsIn(rule.steps));
   underWay = { after: lists.after, moving };
 
-  const putAll = async (from: keyof Moving['steps'] | null, to: keyof Moving['steps']) => {
-    const failures = await Promise.all(
-      moving.map(({ setId, rule, steps }) => put(setId, rule, from ? steps[from] : rule.steps, steps[to])),
-    );
-    return failures.find(Boolean);
-  };
+  const putAll = (from: keyof Moving['steps'] | null, to: keyof Moving['steps']) =>
+    failureOf(moving, ({ setId, rule, steps }) => put(setId, rule, from ? steps[from] : rule.steps, steps[to]));
 
   for (const { rule, steps } of moving) left.set(rule.id, hitsIn(steps.meanwhile));
   const unready = await putAll(null, 'meanwhile');
-  if (unready) return unready;
-  const answer = await save();
+  const answer = unready ?? (await save());
   // Nobody knows which list is there. The next try will.
-  if (!answer.ok && hasNoAnswer(answer.status)) return answer;
+  if (!unready && !answer.ok && hasNoAnswer(answer.status)) return answer;
   const unfinished = await putAll('meanwhile', answer.ok ? 'after' : 'before');
   if (unfinished) return unfinished;
   left.clear();
@@ -106,14 +101,33 @@ async function readAllRules(): Promise<Answer<{ setId: number; rule: WebAction }
   const sets = await readSets();
   if (!sets.ok) return sets;
   const data: { setId: number; rule: WebAction }[] = [];
-  const answers = await Promise.all(sets.data.map(({ id }) => askRules(id)));
-  for (const [place, answer] of answers.entries()) {
-    const setId = sets.data[place]?.id ?? 0;
-    if (answer.ok) data.push(...answer.data.map((rule) => ({ setId, rule })));
+  const failure = await failureOf(sets.data, async ({ id }) => {
+    const answer = await askRules(id);
+    if (answer.ok) data.push(...answer.data.map((rule) => ({ setId: id, rule })));
     // Nor has a set.
-    else if (answer.status !== 404) return answer;
-  }
-  return { ...sets, data };
+    return answer.ok || answer.status === 404 ? null : answer;
+  });
+  return failure ?? { ...sets, data };
+}
+
+/**
+ * Null when all is done. What gets no answer ends the rest. A browser holds six connections to one server: this takes three
+ * of them, for what the streamer presses in his live must not stand behind hundreds of rules.
+ */
+async function failureOf<One>(
+  all: readonly One[],
+  work: (one: One) => Promise<Failure | null>,
+): Promise<Failure | null> {
+  const rest = all.values();
+  let failure: Failure | null = null;
+  const goOn = async () => {
+    for (const one of rest) {
+      failure = (await work(one)) ?? failure;
+      if (failure && hasNoAnswer(failure.status)) return;
+    }
+  };
+  await Promise.all([goOn(), goOn(), goOn()]);
+  return failure;
 }
 
 function stepsFor(rule: WebAction, { type, before, after }: Lists): Moving['steps'] {
