@@ -34,6 +34,7 @@ export function liveNeighbours() {
       addViewerGift: null,
       addViewerLike: null,
       addViewerComment: null,
+      getActionSetById: {},
       getActionsForSet: [],
       getSetting: null,
       getUser: {},

@@ -27,6 +27,7 @@ export type LiveStatus = {
       missedGame?: MissedGame;
       /** The live can go on with another set, which the program doesn't offer. */
       liveSetSwitchable?: boolean;
+      /** It was deleted, and no rule runs until the live has another one. */
       liveSetGone?: boolean;
     }
 );

@@ -141,6 +141,14 @@ test("while something is live, the primary's multiplier and coin rules count", (
   expect(given('coins.checkCoinCumulative').map(([, setId]) => setId)).toEqual([2, null]);
 });
 
+test("a gift that finds the live's set deleted leaves a line for the streamer", () => {
+  const { services, send, given } = start();
+  services.connections.connections.set('me', { tiktokLive: null, setId: 2, platform: 'tiktok' });
+  services.db.getActionSetById = () => null;
+  send({ ...viewer('A'), ...rose, repeatEnd: true });
+  expect(given('emitters.emitLog')).toEqual([['⚠️ Rose: 対象セットがありません', 'me']]);
+});
+
 test('a gift whose rules are all off is in the session log once in a live, after its commands', () => {
   const { services, log, send } = start();
   services.connections.connections.set('me', { tiktokLive: null, setId: 2, platform: 'tiktok' });

@@ -5,9 +5,9 @@ import { numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import type { Services } from '../services.ts';
 import { createAftermath } from './aftermath.ts';
+import { noteMissed } from './missed.ts';
 import { appTriggerData, celebrateInGame, runRules } from './run-rules.ts';
 import { createStreakCounts } from './streak-counts.ts';
-import { noteSwitchedOff } from './switched-off.ts';
 import { viewerKey, viewerName, viewerPayload } from './viewer.ts';
 
 /** The one entry for a gift from any platform. Every gift of a streak counts once, whatever order its events take. */
@@ -176,7 +176,7 @@ export function createGifts(
         relayGiftReceived(event, gifts.count);
         guard(log, 'live', () => services.feed.emitOverlayGift(event, gifts.count));
         celebrateInGame(services, username, run.matched, event, ({ name }) => `${name} ×${gifts.total}`);
-        guard(log, 'gift', () => noteSwitchedOff(services, primary?.setId, run.data));
+        guard(log, 'gift', () => noteMissed(services, username, primary?.setId, run.data));
       });
     },
   };

@@ -73,6 +73,9 @@ test('the status names the live set by the id that the list of sets has', async 
     liveSetId: 'site-4',
     gameMismatch: mismatch,
   });
+  vi.mocked(db.getActionSetById).mockRestore();
+  db.deleteActionSet(setId);
+  expect(live.webEditorLiveStatus()).toMatchObject({ liveSetId: 'site-4', liveSetGone: true });
 });
 
 test('a press on a platform ends it, and the last one ends everything', async () => {

@@ -4,11 +4,26 @@ import { startGame, switchGame } from '../../devices/minecraft/index.ts';
 import { isServerAway } from '../../frame/server-events.ts';
 import { topTab } from '../../frame/tabs.ts';
 import { tally } from '../../frame/tally.ts';
-import { currentSetId, isSetShown, openSet, setInUse, setMarks, sets } from '../../sets/my-sets/index.ts';
+import {
+  currentSetId,
+  currentSetName,
+  isSetShown,
+  openSet,
+  setInUse,
+  setMarks,
+  sets,
+} from '../../sets/my-sets/index.ts';
 import { Band, pcToast } from '../../ui/index.ts';
 import { live, readStatus } from './live.ts';
 import { isOnAir } from './live-state.ts';
-import { type Circumstances, EFFECTS_FAIL, type StateBand as Fault, nameInUse, stateBand } from './state-band.ts';
+import {
+  type Circumstances,
+  EFFECTS_FAIL,
+  type StateBand as Fault,
+  isLiveSetGone,
+  nameInUse,
+  stateBand,
+} from './state-band.ts';
 
 /** Whether the live, the open set and the running game fit together, and what puts it right. */
 
@@ -54,7 +69,8 @@ export function BandOnTop() {
 
 export function StateBand() {
   if (!band.value) return null;
-  const onPress = band.value.kind === 'red' ? runLiveGame : openUsingSet;
+  const mend = isLiveSetGone(circumstances.value) ? playShownSet : openUsingSet;
+  const onPress = band.value.kind === 'red' ? runLiveGame : mend;
   return <SetBand all={circumstances.value} band={band.value} onPress={onPress} />;
 }
 
@@ -87,6 +103,14 @@ async function runLiveGame() {
   if (gameMismatch) await switchGame(gameMismatch.actionSetId);
   else if (missedGame) await startGame(missedGame.setId);
   // The next press doesn't wait for it.
+  void readStatus();
+}
+
+/** In place of the live's own set, which is gone. */
+async function playShownSet() {
+  const { openSet: id } = circumstances.value;
+  // It is open already, and the live takes it only when it is opened.
+  if (id !== null) await openSet(id, currentSetName.value);
   void readStatus();
 }
 

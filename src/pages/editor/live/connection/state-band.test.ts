@@ -56,6 +56,20 @@ test.each<[what: string, LiveStatus, openSet: number | null, setInUse: number | 
     1,
     'サーバーは起動していません → 起動',
   ],
+  [
+    'the live’s set was deleted and none is open',
+    { ...live('1'), liveSetGone: true } as LiveStatus,
+    null,
+    1,
+    'ギフトの演出を出すには、配信で使うセットを開いてください → null',
+  ],
+  [
+    'the live’s set was deleted and another one is open',
+    { ...live('1'), liveSetGone: true } as LiveStatus,
+    2,
+    1,
+    'このセットのギフトの演出を出すには、配信をこのセットに切り替えてください → 配信をこのセットに切り替える',
+  ],
   ['the game starts', live('1', null, { setId: 11, status: 'starting' }), 2, 1, 'サーバー起動中… → null'],
 ])('the band when %s', (_what, status, openSet, setInUse, text) => {
   const band = stateBand({ status, sets, openSet, setInUse });

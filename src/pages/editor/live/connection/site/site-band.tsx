@@ -1,6 +1,6 @@
 import { Band, Button } from '../../../ui/index.ts';
 import type { SetBandProps } from '../fitting.tsx';
-import { type Circumstances, nameInUse, type StateBand } from '../state-band.ts';
+import { type Circumstances, isLiveSetGone, nameInUse, type StateBand } from '../state-band.ts';
 import { switchLiveSetTo } from './live-set.ts';
 
 /** What doesn't fit together in a live, and what can be done about it at the member site. */
@@ -12,22 +12,15 @@ interface SiteBand extends Omit<StateBand, 'button'> {
 }
 
 export function siteBand(all: Circumstances, band: StateBand): SiteBand {
-  const { status } = all;
+  const { status, openSet } = all;
   // A red band is about a game that doesn't run, and the member site can't start one.
   if (band.kind === 'red' || !status || status.state === 'disconnected') {
     return { ...band, canSwitch: false, button: null };
   }
-  const canSwitch = Boolean(status.liveSetId && status.liveSetSwitchable);
-  if (status.liveSetGone && Number(status.liveSetId) === all.setInUse) {
-    return {
-      kind: 'amber',
-      title: '配信でつないでいたセットは 消されています',
-      text: canSwitch
-        ? 'このセットのギフトの演出を出すには、配信をこのセットに切り替えてください'
-        : 'このセットのギフトの演出は出ません',
-      canSwitch,
-      button: null,
-    };
+  const canSwitch = Boolean(openSet && status.liveSetId && status.liveSetSwitchable);
+  if (isLiveSetGone(all)) {
+    const text = canSwitch ? band.text : 'このセットのギフトの演出は出ません';
+    return { ...band, text, canSwitch, button: null };
   }
   if (!canSwitch) return { ...band, canSwitch };
   const text = `配信で使われているのは「${nameInUse(all)}」です（このセットのギフトの演出は出ません）`;

@@ -1,14 +1,23 @@
 import { matchActions, type TriggerData } from '../../rules/matching/trigger-match.ts';
 import type { Services } from '../services.ts';
 
-/** Says in the session log, once in a live, that all rules that name a gift are switched off. */
-export function noteSwitchedOff(
-  { db, live, log }: Pick<Services, 'db' | 'live' | 'log'>,
+/**
+ * Says why a gift set nothing off: the live's set was deleted, or all rules that name the gift are switched off. The
+ * latter may be wanted, and is only in the session log, once in a live.
+ */
+export function noteMissed(
+  { db, emitters, live, log }: Pick<Services, 'db' | 'emitters' | 'live' | 'log'>,
+  username: string,
   setId: number | null | undefined,
   gift: TriggerData,
 ): void {
   const { giftName = '' } = gift;
-  if (!setId || live.switchedOffTold.has(giftName)) return;
+  if (!setId) return;
+  if (!db.getActionSetById(setId)) {
+    emitters.emitLog(`⚠️ ${giftName}: 対象セットがありません`, username);
+    return;
+  }
+  if (live.switchedOffTold.has(giftName)) return;
   const naming = matchActions(db.getActionsForSet(setId), 'gift', gift).filter(
     ({ triggerData }) => triggerData.giftMode !== 'coin',
   );
