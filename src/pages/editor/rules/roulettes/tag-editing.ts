@@ -103,9 +103,13 @@ function createEditing(roulette: WebRoulette): RouletteEditing {
       return { ...answer, data: withNews(record.value.peek() ?? draftOf(now), before, now) };
     },
     async save(draft, { keepalive }) {
-      const fields = fieldsOf(draft, stored);
+      const { name, color, ...content } = fieldsOf(draft, stored);
+      const isRenamed = !isSame(stored, { name, color });
+      const hasNewContent = !isSure || !isSame(stored, content);
       // Only a row that isn't finished yet has changed.
-      if (isSure && isSame(stored, fields)) return { ok: true, status: 200, data: draft, message: '' };
+      if (!isRenamed && !hasNewContent) return { ok: true, status: 200, data: draft, message: '' };
+      // Another window may have changed the content since it was read.
+      const fields = { name, color, ...(hasNewContent && content) };
       const answer = await tell('POST', `/api/web/roulettes/${id}`, {
         body: { setId, ...sentForm(id, fields) },
         keepalive,
