@@ -139,6 +139,8 @@ test('the first roulette that is made from a step without one is the one that it
     await window.getByText(name, { exact: true }).waitFor();
   }
   await window.getByTitle('閉じる').click();
+  // It has no gift yet.
+  await rule.getByText('「ルーレット対象外」を押して入れます').waitFor();
   await rule.getByRole('button', { name: '保存', exact: true }).click();
   await rule.waitFor({ state: 'detached' });
   const saved = program.practice.site.data.rows('actions').find(({ name }) => name === '運だめし');
@@ -151,7 +153,7 @@ test('a gift is put into a roulette on any of its cards, and back out when that 
   await editor.openRoulettes();
   await editor.window.getByPlaceholder('タグ名（例：低額／妨害）').fill('高額');
   await editor.page.keyboard.press('Enter');
-  await editor.window.getByText('0ギフト').waitFor();
+  await editor.window.getByText('高額', { exact: true }).waitFor();
   await editor.window.getByTitle('閉じる').click();
   const tags = editor.card('お悩み相談を1つ').getByTitle('ルーレットタグ（複数選択）');
   await tags.click();

@@ -5,6 +5,7 @@ import { saveRoulettes } from './tag-editing.ts';
 export {
   actionLoops,
   giftRoulettes,
+  lacksGifts,
   loadRoulettes,
   rouletteLoops,
   roulettes,

@@ -48,9 +48,16 @@ export function giftIn({ gifts }: WebRoulette, giftName: string): string | undef
   return name === '' ? undefined : gifts.find((gift) => normalizeGiftName(gift) === name);
 }
 
+const giftRoulette = (rouletteId: unknown) => giftRoulettes.value.find(({ id }) => String(id) === String(rouletteId));
+
+/** It has nothing to spin yet. */
+export function lacksGifts(rouletteId: unknown): boolean {
+  return giftRoulette(rouletteId)?.gifts.length === 0;
+}
+
 /** Whether the gift that sets off a spin can be its result: then the rule fires again. */
 export function rouletteLoops(giftName: string, rouletteId: unknown): boolean {
-  const roulette = giftRoulettes.value.find(({ id }) => String(id) === String(rouletteId));
+  const roulette = giftRoulette(rouletteId);
   return roulette !== undefined && giftIn(roulette, giftName) !== undefined;
 }
 

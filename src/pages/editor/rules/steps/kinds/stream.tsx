@@ -3,7 +3,7 @@ import { normMultTargets } from '../../../../../rules/matching/trigger-match.ts'
 import type { Step } from '../../../../../rules/records.ts';
 import { asRecord, numberOr } from '../../../../../rules/values.ts';
 import { Button, keyedText, NumberField, Select, SliderRow, TickBox } from '../../../ui/index.ts';
-import { openRouletteModal, rouletteLoops, roulettes } from '../../roulettes/index.ts';
+import { lacksGifts, openRouletteModal, rouletteLoops, roulettes } from '../../roulettes/index.ts';
 import type { KindOffer, StepKind, StepProps } from '../step-kind.ts';
 
 /** Steps that act on the stream's own numbers and on its gift list. */
@@ -94,7 +94,11 @@ export const roulette = {
       />
     );
   },
-  warning: ({ rouletteTagId }, giftName) => (rouletteLoops(giftName, rouletteTagId) ? '当たると回り続けます' : null),
+  warning({ rouletteTagId }, giftName) {
+    if (lacksGifts(rouletteTagId))
+      return 'ギフトは、アクション一覧のカードにある「ルーレット対象外」を押して入れます。';
+    return rouletteLoops(giftName, rouletteTagId) ? '当たると回り続けます' : null;
+  },
 } satisfies StepKind;
 
 interface RouletteFieldsProps extends StepProps {
