@@ -97,6 +97,15 @@ test('one press connects every site, and the button tells the truth after a fail
   await expect.poll(() => button(page)).toBe('配信中 2');
   expect(await editor.news()).not.toContain(DROPPED);
 
+  // The button goes on saying that he is live, and the gifts of his next live there would do nothing.
+  tiktok.endStream();
+  await expect.poll(editor.news).toContain('TikTok：つないでいません');
+  tiktok.startStream();
+  await press('配信サイトを設定');
+  await page.getByRole('listitem').filter({ hasText: 'TikTok' }).getByRole('button').click();
+  await expect.poll(() => button(page)).toBe('配信中 2');
+  expect(await editor.news()).not.toContain('つないでいません');
+
   await press('設定');
   await page.getByRole('button', { name: 'ログアウト' }).click();
   await press('そのまま');

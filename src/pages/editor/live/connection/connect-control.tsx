@@ -4,7 +4,7 @@ import { channelOf, offeredSites, SITES } from '../../account/index.ts';
 import { place } from '../../frame/place.ts';
 import { isServerAway } from '../../frame/server-events.ts';
 import { remember, remembered } from '../../saving/browser-storage.ts';
-import { Button, Icon, Menu, usePress } from '../../ui/index.ts';
+import { Button, Icon, Menu, TX, usePress } from '../../ui/index.ts';
 import { askAndCut, connectEverything, doToggleService, live, stopConnecting } from './live.ts';
 import { type ButtonState, buttonState, liveSites, returningSites } from './live-state.ts';
 
@@ -104,7 +104,7 @@ function Logo({ site, isLive }: { site: Platform; isLive?: boolean | undefined }
     <span
       class={`connect-logo ${isLive === false ? 'connect-off' : ''}`}
       style={{ '--site': colour }}
-      title={name + state}
+      title={name + TX(state)}
     >
       <Icon name={logo} />
     </span>

@@ -1,12 +1,12 @@
 import { computed, effect, signal } from '@preact/signals';
-import { playTones } from '../../ui/index.ts';
+import { SITES } from '../../account/index.ts';
+import { playTones, TX } from '../../ui/index.ts';
 import { DropBanner } from './drop-banner.tsx';
 import { live } from './live.ts';
-import { type Drop, dropOf } from './live-state.ts';
+import { type Drop, dropOf, missingSites } from './live-state.ts';
 
 /** A live has ended by itself: above everything, and to be heard. */
 
-const drop = computed(() => dropOf(live.value));
 const isClosed = signal(false);
 
 const TEXTS: Readonly<Record<Drop, string>> = {
@@ -15,18 +15,25 @@ const TEXTS: Readonly<Record<Drop, string>> = {
   'lost elsewhere': '接続が切れました',
 };
 
+const text = computed(() => {
+  const drop = dropOf(live.value);
+  if (drop) return TEXTS[drop];
+  const missing = missingSites(live.value).map((site) => SITES[site].name);
+  return missing.length > 0 ? missing.join('・') + TX('：つないでいません') : null;
+});
+
 export function soundDrops(): void {
   effect(() => {
     isClosed.value = false;
-    if (drop.value) playDisconnectAlarm();
+    if (text.value) playDisconnectAlarm();
   });
 }
 
 export function DisconnectBanner() {
-  if (!drop.value || isClosed.value) return null;
+  if (!text.value || isClosed.value) return null;
   return (
     <DropBanner
-      text={TEXTS[drop.value]}
+      text={text.value}
       onClose={() => {
         isClosed.value = true;
       }}

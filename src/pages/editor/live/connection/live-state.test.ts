@@ -7,6 +7,7 @@ import {
   dropOf,
   type LiveState,
   lookForOutcome,
+  missingSites,
   NOTHING_KNOWN,
   pressOn,
   takeNext,
@@ -175,5 +176,73 @@ test.each<[road: string, steps: [step: Step, alarm: string | null][]]>([
   for (const [step, alarm] of steps) {
     state = step(state, 0);
     expect(dropOf(state)).toBe(alarm);
+  }
+});
+
+/** These are live, others are connected again by the server. */
+const partly =
+  (sites: Platform[], others: Platform[]): Step =>
+  (state, now) =>
+    takeStatus(state, { ...statusOf(sites), returning: others }, now);
+
+test.each<[road: string, steps: [step: Step, missing: string][]]>([
+  [
+    'one that has ended, until it is connected',
+    [
+      [live('tiktok', 'youtube'), ''],
+      [live('youtube'), 'tiktok'],
+      [live('youtube'), 'tiktok'],
+      [live('youtube', 'tiktok'), ''],
+    ],
+  ],
+  [
+    'a press is what it asks for, whatever comes of it',
+    [
+      [live('tiktok', 'youtube'), ''],
+      [live('youtube'), 'tiktok'],
+      [press('tiktok'), ''],
+      [failed, ''],
+      [live('youtube'), ''],
+    ],
+  ],
+  [
+    'one that drops, only when the server has given up, though another was connected meanwhile',
+    [
+      [live('tiktok', 'youtube'), ''],
+      [partly(['youtube'], ['tiktok']), ''],
+      [press('kick'), ''],
+      [partly(['youtube', 'kick'], ['tiktok']), ''],
+      [live('youtube', 'kick'), 'tiktok'],
+    ],
+  ],
+  [
+    'none that the streamer has ended, also while another one drops',
+    [
+      [live('tiktok', 'youtube', 'kick'), ''],
+      [cutting(partly(['youtube'], ['tiktok'])), ''],
+      [live('youtube'), 'tiktok'],
+    ],
+  ],
+  [
+    'the next evening begins anew',
+    [
+      [live('tiktok', 'youtube'), ''],
+      [live('youtube'), 'tiktok'],
+      [live(), ''],
+      [live('youtube'), ''],
+    ],
+  ],
+  [
+    'after a start, none whose live nobody has seen',
+    [
+      [away('tiktok', 'youtube'), ''],
+      [live('youtube'), ''],
+    ],
+  ],
+])('what is missing while others are live: %s', (_road, steps) => {
+  let state = NOTHING_KNOWN;
+  for (const [step, missing] of steps) {
+    state = step(state, 0);
+    expect(missingSites(state).join()).toBe(missing);
   }
 });

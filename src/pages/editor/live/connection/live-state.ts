@@ -20,6 +20,8 @@ export interface LiveState {
   hasDropped: boolean;
   /** The sites that are live, or were until the last live ended. */
   lastLive: readonly Platform[];
+  /** The sites whose live has ended by itself since others are live, also those that the server connects again. */
+  ended: readonly Platform[];
 }
 
 export const NOTHING_KNOWN: LiveState = {
@@ -30,6 +32,7 @@ export const NOTHING_KNOWN: LiveState = {
   isCutting: false,
   hasDropped: false,
   lastLive: [],
+  ended: [],
 };
 
 /** To find out whether somebody is live takes up to 20 s. */
@@ -88,8 +91,10 @@ export function toGiveUp(state: LiveState, pressed?: Platform): Platform | 'all'
 
 export function connectAll(state: LiveState, sites: readonly Platform[], now: number): LiveState {
   // The streamer does what the alarm asks for.
-  const hasDropped = state.hasDropped && returningSites(state).length > 0;
-  return takeNext({ ...state, queue: sites, hasDropped }, now);
+  const returning = returningSites(state);
+  const hasDropped = state.hasDropped && returning.length > 0;
+  const ended = state.ended.filter((site) => returning.includes(site));
+  return takeNext({ ...state, queue: sites, hasDropped, ended }, now);
 }
 
 /** The server has told how things are. */
@@ -99,7 +104,15 @@ export function takeStatus(state: LiveState, status: LiveStatus, now: number): L
   const wasLive = state.hasDropped || liveSites(state).length > 0;
   const hasDropped = wasLive && !isWanted && !isOnAir(next);
   const lastLive = liveSites(next).length > 0 ? liveSites(next) : state.lastLive;
-  return lookForOutcome({ ...next, hasDropped, lastLive }, now);
+  return lookForOutcome({ ...next, hasDropped, lastLive, ended: endedSites(state, next) }, now);
+}
+
+function endedSites(state: LiveState, next: LiveState): readonly Platform[] {
+  const live = liveSites(next);
+  const returning = returningSites(next);
+  if (live.length + returning.length === 0) return [];
+  const known = new Set([...state.ended, ...liveSites(state)]);
+  return [...known].filter((site) => !live.includes(site) && (!state.isCutting || returning.includes(site)));
 }
 
 /** The next site has its turn when the one before it is live, or has had its time. */
@@ -124,4 +137,9 @@ export function dropOf(state: LiveState): Drop | null {
   if (returningSites(state).length > 0) return 'returning';
   const { lastLive } = state;
   return lastLive.length > 0 && !lastLive.includes('tiktok') ? 'lost elsewhere' : 'lost';
+}
+
+/** The others go on, and the gifts of these do nothing, also in their next live, until the streamer connects them. */
+export function missingSites(state: LiveState): readonly Platform[] {
+  return state.ended.filter((site) => !returningSites(state).includes(site));
 }
