@@ -177,6 +177,19 @@ test('what an item sets off stays with it in all sets, wherever it is deleted, a
   vi.restoreAllMocks();
 });
 
+test('an item that is added right before the page is left is there when it comes back', async () => {
+  const { page, inDialog } = await openSet();
+  await page.getByRole('article').filter({ hasText: '2回まわす' }).getByRole('heading').click();
+  await inDialog('オーバーレイの「ルーレット」を開く').first().click();
+  const card = page.getByRole('article').filter({ hasText: '1つで3種類のルーレット' });
+  const items = card.getByRole('textbox', { name: '項目', exact: true });
+  await items.first().waitFor();
+  const before = await items.count();
+  await card.getByRole('button', { name: '項目を追加' }).click();
+  await page.reload();
+  await expect.poll(() => items.count()).toBe(before + 1);
+});
+
 test('a rule whose card cannot be read keeps its wheel, and the card what it holds', async () => {
   const { site } = studio.practice;
   const before = cardOf('roulette-wheel');

@@ -5,20 +5,21 @@
  */
 
 /**
- * For `data-presses`, where the words don't tell. "one": the second half does nothing, as where the first has deleted, added
- * or copied something, opened another page or gone on by a step. "each": every press counts, wherever the first has moved
- * the button to.
+ * For `data-presses`, where the words don't tell. "one": the second half does nothing, as where the first has deleted
+ * something, opened another page or gone on by a step. "some": nor where it has added or copied something, but who goes on
+ * pressing wants more of it. "each": every press counts, wherever the first has moved the button to.
  */
-export type Presses = 'one' | 'each';
+export type Presses = 'one' | 'some' | 'each';
 
 const PRESSED = 'button, a, summary, input, select, textarea, [data-presses]';
 const STATES = ['title', 'aria-label', 'aria-checked', 'aria-expanded', 'aria-pressed'];
 
 /** Some phones count no taps, others only those of a quick hand. */
-const DOUBLE_TAP_MS = 500;
+const DOUBLE_PRESS_MS = 500;
 const NEAR = 25;
 
-let first: { pressed: Element; says: string } | null = null;
+/** `at`: when it was last let through. */
+let first: { pressed: Element; says: string; at: number } | null = null;
 let last: MouseEvent | null = null;
 let isTouch = false;
 let isSecondTap = false;
@@ -29,7 +30,7 @@ function countTaps(event: MouseEvent) {
 }
 
 const isSoonAndNear = (one: MouseEvent, next: MouseEvent) =>
-  next.timeStamp - one.timeStamp < DOUBLE_TAP_MS &&
+  next.timeStamp - one.timeStamp < DOUBLE_PRESS_MS &&
   Math.hypot(next.clientX - one.clientX, next.clientY - one.clientY) < NEAR;
 
 function stopSecondHalf(event: MouseEvent) {
@@ -37,12 +38,17 @@ function stopSecondHalf(event: MouseEvent) {
   if (event.detail === 0 || !(event.target instanceof Element)) return;
   const pressed = event.target.closest(PRESSED) ?? event.target;
   if (!first || (event.detail === 1 && !isSecondTap)) {
-    first = { pressed, says: wordsOf(pressed) };
+    first = { pressed, says: wordsOf(pressed), at: event.timeStamp };
     return;
   }
   const presses = first.pressed.matches('a') ? 'one' : first.pressed.getAttribute('data-presses');
   const isEach = presses === 'each';
-  if (pressed === first.pressed && presses !== 'one' && (isEach || wordsOf(pressed) === first.says)) return;
+  const isMeant =
+    presses === 'some' ? event.timeStamp - first.at > DOUBLE_PRESS_MS : isEach || wordsOf(pressed) === first.says;
+  if (pressed === first.pressed && presses !== 'one' && isMeant) {
+    if (event.type === 'click') first.at = event.timeStamp;
+    return;
+  }
   event.preventDefault();
   event.stopPropagation();
   if (isEach && event.type === 'click' && isBeside(first.pressed, pressed)) first.pressed.click();

@@ -49,7 +49,7 @@ export function Button(props: ButtonProps) {
       aria-pressed={pressed}
       autofocus={startsFocused}
       // A double press adds one.
-      data-presses={presses ?? (icon === 'plus' ? 'one' : undefined)}
+      data-presses={presses ?? (icon === 'plus' ? 'some' : undefined)}
       disabled={disabled}
       // A button that is disabled loses the focus, and the keyboard its place.
       aria-disabled={busy}
@@ -124,8 +124,8 @@ export function IconButton({ icon, label, onPress, danger = false, pressed, disa
       aria-label={label}
       aria-pressed={pressed}
       disabled={disabled}
-      // What it takes away makes room for its neighbour, and one copy is enough.
-      data-presses={danger || icon === 'close' || icon === 'copy' ? ('one' satisfies Presses) : undefined}
+      // What it takes away makes room for its neighbour.
+      data-presses={danger || icon === 'close' ? 'one' : icon === 'copy' ? 'some' : undefined}
       onClick={press}
     >
       {isSlow ? <span class="ring" /> : <Icon name={icon} />}

@@ -14,6 +14,9 @@ function changeDraw(card: OverlayCard, change: (draw: Draw) => Templates | null)
   if (!changed) return;
   carryMarks(draw, card.values.value, changed);
   card.change(draw.field.k, asTyped(changed));
+  // What rules do goes by the items' places, and a page that is being left has no time any more to change them.
+  const isShorter = changed.sets.some((items, list) => items.length < (draw.templates.sets[list]?.length ?? 0));
+  if (isShorter) void card.flush();
 }
 
 export function changeTemplate(
