@@ -50,11 +50,18 @@ test.each<[what: string, LiveStatus, openSet: number | null, setInUse: number | 
     '配信は「」ですが、動いているのは「歓迎」です → こちら に切り替える',
   ],
   [
-    'viewers miss the game, whatever is open',
+    'viewers miss the game',
+    live('1', null, { setId: 11, status: 'stopped' }),
+    1,
+    1,
+    'サーバーは起動していません → 起動',
+  ],
+  [
+    'viewers miss the game, and another set is open',
     live('1', null, { setId: 11, status: 'stopped' }),
     2,
     1,
-    'サーバーは起動していません → 起動',
+    '配信で使われているのは「耐久」です。そのサーバーは起動していません → 起動',
   ],
   [
     'the live’s set was deleted and none is open',

@@ -35,10 +35,15 @@ export function stateBand({ status, sets, openSet, setInUse }: Circumstances): S
   }
   if (missedGame) {
     const isStarting = missedGame.status === 'starting' || missedGame.status === 'downloading';
+    // The button starts the live's game, also when the streamer looks at another set and means that one.
+    const stopped =
+      openSet === setInUse
+        ? 'サーバーは起動していません'
+        : `配信で使われているのは「${nameInUse({ status, sets, setInUse })}」です。そのサーバーは起動していません`;
     return {
       kind: 'red',
       title: EFFECTS_FAIL,
-      text: isStarting ? 'サーバー起動中…' : 'サーバーは起動していません',
+      text: isStarting ? 'サーバー起動中…' : stopped,
       button: isStarting ? null : '起動',
     };
   }
