@@ -227,6 +227,7 @@ test('a command runs as the player, whatever slashes and letters it was written 
     "／ｇｉｖｅ　＠p stone[custom_name='\"神！　\\'Ｇ\"'] ６４": "give @p stone[custom_name='\"神！　\\'Ｇ\"'] 64",
     '／ｓａｙ　ＧＧ！　すごい': 'say ＧＧ！　すごい',
     '　／tp ｛player｝ ～　～１０　～': 'tp {player} ~ ~10 ~',
+    '／summon pig 〜　〜１０　〜': 'summon pig ~ ~10 ~',
     '／execute as ＠ａ run tell ＠s ＧＧ！': 'execute as @a run tell @s ＧＧ！',
   };
   for (const [written, sent] of Object.entries(cases)) expect(rcon.wrapAtPlayer(written, null)).toBe(sent);

@@ -226,8 +226,9 @@ const SPOKEN = /(?<=(?:^[\s/]*|\srun\s+)(?:say|me|(?:tell|msg|w)\s+\S+|teammsg|t
 
 /** The game refuses "／ｇｉｖｅ　＠ｐ", as Japanese keyboards type it. Texts in quotes stay as they were written, too. */
 function plainCommand(command: string): string {
-  const plain = command.replace(/(["'])(?:\\.|[^\\])*?\1|[！-～　]/g, (found) =>
-    found.length > 1 ? found : found.normalize('NFKC'),
+  const plain = command.replace(/(["'])(?:\\.|[^\\])*?\1|[！-～　〜]/g, (found) =>
+    // Phones and Macs write another wave for "~" than Windows does, and it has no plain form of its own.
+    found.length > 1 ? found : found.replace('〜', '~').normalize('NFKC'),
   );
   const spoken = plain.search(SPOKEN);
   return spoken < 0 ? plain : plain.slice(0, spoken) + command.slice(spoken);
