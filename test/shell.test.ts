@@ -81,13 +81,14 @@ test('one window from the first start to Ctrl+C: signed in, logged out, and sign
     await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', modifiers: 2, key, ...codes });
   }
   await vi.waitFor(async () => expect(await page.evaluate('devicePixelRatio')).toBeCloseTo(1.1));
-  await signIn.click();
+  await signIn.dblclick();
   await signIn.click({ modifiers: ['Control'] });
   await vi.waitFor(() => expect(opened()).toEqual(Array(2).fill('https://plumivo.example/auth/app')));
   expect(page.context().pages()).toEqual([page]);
 
   const second = await start();
   expect(await once(second.process, 'exit')).toEqual([0, null]);
+  expect(opened()).toHaveLength(2);
   await signIn.waitFor({ state: 'detached' });
   expect(page.url()).toBe(`${program.url}/`);
 

@@ -53,7 +53,10 @@ for (const type of ['click', 'auxclick']) {
       const link = event.composedPath().find((node) => node.matches?.('a[href], area[href]'));
       if (!link || link.hasAttribute('download')) return;
       const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
-      if (wantsWindow || namesNewWindow(link.target)) openOutside(event, link.href);
+      if (!wantsWindow && !namesNewWindow(link.target)) return;
+      // The second half of a double press opens no second page, nor that of a link which the first has put there.
+      if (event.detail > 1) event.preventDefault();
+      else openOutside(event, link.href);
     },
     true,
   );
