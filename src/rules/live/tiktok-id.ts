@@ -10,7 +10,10 @@ export function normalizeTiktokId(value: unknown): string {
   return name.replace(/^@+/, '').trim().toLowerCase();
 }
 
-/** What is wrong with such an id, for the streamer. A short address holds no name, and no live connects with it. */
+/**
+ * What is wrong with such an id, for the streamer. A short address holds no name, and no live connects with it, nor with a
+ * mail address or a first and last name.
+ */
 export function wrongInTiktokId(id: string): string {
-  return id.includes('/') ? 'TikTok ID を入れてください（tiktok.com/@ のうしろの名前）' : '';
+  return /[/@\s]/.test(id) ? 'TikTok ID を入れてください（tiktok.com/@ のうしろの名前）' : '';
 }
