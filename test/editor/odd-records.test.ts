@@ -122,7 +122,7 @@ test('at the site, where nobody has read them before, records may leave out what
     page.locator('.account-panel section', { hasText: box }).getByRole('button', { name: '編集' }).click();
   await edit('Minecraft');
   await page.getByRole('textbox', { name: 'プレイヤー名' }).fill('Steve');
-  await press('保存');
+  await page.keyboard.press('Enter');
   await expect.poll(() => saved('web/profile')).toEqual({ minecraftUsername: 'Steve' });
   await edit('配信サイト');
   for (const name of ['Kick', 'YouTube']) await press(`${name} を追加`);

@@ -25,6 +25,7 @@ export function PlayerBox() {
           onChange={(name) => {
             playerDraft.value = name;
           }}
+          onCommit={savePlayer}
         />
       }
     >

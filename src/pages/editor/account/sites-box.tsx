@@ -29,6 +29,7 @@ export function SitesBox() {
             placeholder="your_tiktok_id"
             value={sitesDraft.value.tiktok ?? stored?.tiktokId ?? ''}
             onChange={(tiktok) => type({ tiktok })}
+            onCommit={saveSites}
           />
           {offeredSites.map((site) => site !== 'tiktok' && <Setup key={site} site={site} />)}
         </>
@@ -67,6 +68,7 @@ function KickFields() {
         placeholder="なまえ、または https://kick.com/なまえ"
         value={sitesDraft.value.kick ?? kickChannel ?? ''}
         onChange={(kick) => type({ kick })}
+        onCommit={saveSites}
       />
       {kickChannel && (
         <p class={`account-ready ${kickReady ? 'account-good' : 'account-bad'}`}>
@@ -92,6 +94,7 @@ function TwitchFields() {
       placeholder="なまえ、または https://www.twitch.tv/なまえ"
       value={sitesDraft.value.twitch ?? profile.value.value?.twitchChannel ?? ''}
       onChange={(twitch) => type({ twitch })}
+      onCommit={saveSites}
     />
   );
 }
