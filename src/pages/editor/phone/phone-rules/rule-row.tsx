@@ -103,8 +103,8 @@ export function OrderedRow({ rule, declaration, at, isLast, onMove }: OrderedRow
         <strong>{triggerText(rule.trigger)}</strong>
         <EffectLine declaration={declaration} effect={rule.effect} />
       </span>
-      <IconButton icon="shut" label="上へ" disabled={at === 0} onPress={() => onMove(-1)} />
-      <IconButton icon="open" label="下へ" disabled={isLast} onPress={() => onMove(1)} />
+      <IconButton icon="shut" label="上へ" presses="each" disabled={at === 0} onPress={() => onMove(-1)} />
+      <IconButton icon="open" label="下へ" presses="each" disabled={isLast} onPress={() => onMove(1)} />
     </article>
   );
 }

@@ -100,12 +100,14 @@ interface IconButtonProps {
   /** For a button that stays down. */
   pressed?: boolean | undefined;
   disabled?: boolean;
+  presses?: Presses;
 }
 
 /** What takes longer than this shows that it runs. */
 const SLOW_MS = 150;
 
-export function IconButton({ icon, label, onPress, danger = false, pressed, disabled = false }: IconButtonProps) {
+export function IconButton(props: IconButtonProps) {
+  const { icon, label, onPress, danger = false, pressed, disabled = false, presses } = props;
   const [isSlow, setSlow] = useState(false);
   const press = usePress(async (event: MouseEvent) => {
     const timer = setTimeout(() => setSlow(true), SLOW_MS);
@@ -125,7 +127,7 @@ export function IconButton({ icon, label, onPress, danger = false, pressed, disa
       aria-pressed={pressed}
       disabled={disabled}
       // What it takes away makes room for its neighbour.
-      data-presses={danger || icon === 'close' ? 'one' : icon === 'copy' ? 'some' : undefined}
+      data-presses={presses ?? (danger || icon === 'close' ? 'one' : icon === 'copy' ? 'some' : undefined)}
       onClick={press}
     >
       {isSlow ? <span class="ring" /> : <Icon name={icon} />}
