@@ -155,9 +155,12 @@ function Wide(props: RulesProps) {
 
 /** What went well stands quietly at the end. What didn't lies above the bar until the next press, or it hides buttons. */
 function Status({ game }: { game: PhoneGame }) {
-  const state = screenNews.value ?? game.state.value;
+  const news = screenNews.value;
+  const state = news ?? game.state.value;
   const [seen, setSeen] = useState<typeof state | null>(null);
   useEffect(() => {
+    // The press takes the news away. A failed save that was seen before it doesn't come back then, under the finger.
+    if (news) return;
     const see = () => setSeen(state);
     document.addEventListener('pointerdown', see);
     return () => document.removeEventListener('pointerdown', see);
