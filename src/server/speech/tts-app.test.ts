@@ -124,18 +124,23 @@ test('when too much comes, the newest five wait', async () => {
   expect(heard).toEqual(['comment 0', ...[995, 996, 997, 998, 999].map((number) => `comment ${number}`)]);
 });
 
-test('what was paid for is dropped last', async () => {
+test('a rush of comments costs nobody the thanks for a gift, only a rush of gifts does', async () => {
   settings = { ...settings, skipOld: true };
   await app.refresh();
-  for (const nickname of ['B', 'C', 'D', 'E', 'F', 'G', 'H']) app.onEvent('gift', { nickname, giftName: 'バラ' });
+  const thanks = () => heard.filter((text) => text.includes('バラ'));
+  const give = (nickname: string) => app.onEvent('gift', { nickname, giftName: 'バラ' });
+  for (const nickname of ['B', 'C', 'D', 'E', 'F', 'G', 'H']) give(nickname);
   for (let number = 0; number < 40; number++) {
     says(`comment ${number}`);
     await after(100);
   }
   await after(60_000);
-  expect(heard.filter((text) => text.includes('バラ'))).toEqual(
-    ['D', 'E', 'F', 'G', 'H'].map((name) => `${name}さん、バラありがとう！`),
-  );
+  expect(thanks()).toEqual(['B', 'C', 'D', 'E', 'F', 'G', 'H'].map((name) => `${name}さん、バラありがとう！`));
+  heard.length = 0;
+  for (let number = 0; number < 1_000; number++) give(`viewer ${number}`);
+  await after(300_000);
+  expect(thanks()).toHaveLength(31);
+  expect(thanks().at(-1)).toBe('viewer 999さん、バラありがとう！');
 });
 
 test('what is switched off in mid-live isn’t read any more, also when it waits already', async () => {
