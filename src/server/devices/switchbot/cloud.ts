@@ -21,6 +21,13 @@ export class SwitchbotRefusal extends Error {
 
 const API = 'https://api.switch-bot.com/v1.1';
 const DONE = 100;
+/** What happens to every streamer some evening, and SwitchBot says in English: by the status in its answer, or by HTTP's. */
+const REASONS: Readonly<Record<number, string>> = {
+  161: '機器がオフラインです',
+  171: 'ハブがオフラインです',
+  401: 'トークンか秘密鍵が違います。入れ直してください',
+  429: '1日の回数の上限に達した可能性があります',
+};
 
 /** Gives what the answer holds. With a body it is an order. */
 export async function askSwitchbot(keys: SwitchbotKeys, path: string, body?: object): Promise<unknown> {
@@ -33,7 +40,8 @@ export async function askSwitchbot(keys: SwitchbotKeys, path: string, body?: obj
   });
   const answer = asRecord(jsonOf(text));
   if (answer.statusCode === DONE) return answer.body;
-  throw new SwitchbotRefusal(messageIn(answer) || 'SwitchBot APIエラー', numberOr(answer.statusCode, null));
+  const status = numberOr(answer.statusCode, null);
+  throw new SwitchbotRefusal(REASONS[status ?? 0] ?? (messageIn(answer) || 'SwitchBot APIエラー'), status);
 }
 
 function signedHeaders({ token, secret }: SwitchbotKeys): Record<string, string> {
@@ -49,8 +57,8 @@ function signedHeaders({ token, secret }: SwitchbotKeys): Record<string, string>
 
 function refusalIn(error: unknown): SwitchbotRefusal | null {
   if (!(error instanceof HttpRefusal)) return null;
-  if (error.status === 429) return new SwitchbotRefusal('1日の回数の上限に達した可能性があります', null);
-  return new SwitchbotRefusal(messageIn(asRecord(jsonOf(error.text))) || error.message, null);
+  const reason = REASONS[error.status] ?? messageIn(asRecord(jsonOf(error.text)));
+  return new SwitchbotRefusal(reason || error.message, null);
 }
 
 function messageIn({ message }: Readonly<Record<string, unknown>>): string {

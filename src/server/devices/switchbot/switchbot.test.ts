@@ -93,7 +93,7 @@ test('a lamp that is away costs its own step and one line', async () => {
   await run([light('turnOff', null, { repeat: 10_000, stepIntervalMs: 600_000 })]);
   server.listen();
   expect(told()).toEqual([
-    '⚠️ SwitchBot: 実行できませんでした（device offline）',
+    '⚠️ SwitchBot: 実行できませんでした（機器がオフラインです）',
     '⚠️ SwitchBot: 実行できませんでした（1日の回数の上限に達した可能性があります）',
     expect.stringMatching(/^⚠️ SwitchBot: 実行できませんでした（.*ECONNREFUSED/),
   ]);
@@ -107,7 +107,11 @@ test('each rule hears that its lamp did nothing, also when the streamer was told
   for (const step of [light('turnOff'), light('turnOn'), { type: 'scene' }]) {
     await switchbot.runSwitchbotSteps([step], 1, 0, { skipped });
   }
-  expect(skipped.mock.calls.flat()).toEqual(['device offline', 'device offline', '機器か動作が選ばれていません']);
+  expect(skipped.mock.calls.flat()).toEqual([
+    '機器がオフラインです',
+    '機器がオフラインです',
+    '機器か動作が選ばれていません',
+  ]);
   expect(told()).toHaveLength(1);
 });
 
@@ -159,7 +163,7 @@ test('the page learns what there is, and never a key', async () => {
   ]);
   expect(settings).toEqual({ switchbot_token: 'new-token', switchbot_secret: cloud.keys.secret });
   expect(addSecret).toHaveBeenCalledExactlyOnceWith('new-token');
-  expect(await ask('/devices')).toEqual([502, { error: 'Unauthorized' }]);
+  expect(await ask('/devices')).toEqual([502, { error: 'トークンか秘密鍵が違います。入れ直してください' }]);
   // It can't be sent, and the system's error would show it.
   await ask('/config', { token: 'pasted\ntwice' });
   expect(JSON.stringify(await ask('/devices'))).not.toContain('pasted');
