@@ -17,6 +17,7 @@ let announced: boolean[];
 let heard: string[];
 let playing: { id: number; text: string; timer: NodeJS.Timeout } | null;
 let shellIsDeaf: boolean;
+let isReturning: boolean;
 const stored = new Map<string, string>();
 const voicevox = { status: vi.fn(), synth: vi.fn(), setLive: vi.fn() };
 
@@ -27,6 +28,7 @@ beforeEach(async () => {
   heard = [];
   playing = null;
   shellIsDeaf = false;
+  isReturning = false;
   stored.clear();
   voicevox.status.mockReturnValue({ ready: false, defaultSpeaker: 3 });
   siteTakesMs = 0;
@@ -52,6 +54,7 @@ afterEach(() => {
 function newApp() {
   return createTtsApp({
     config: { AUTH_TOKEN: 'token', MEMBER_SITE_URL: 'http://site' },
+    connectionManager: { anyReturning: () => isReturning },
     db: {
       getSetting: (name: string) => stored.get(name),
       setSetting: (name: string, value: string) => stored.set(name, value),
@@ -172,6 +175,20 @@ test('a shell that never tells of the end holds up only what it should be saying
   app.done();
   await after(200);
   expect(heard.at(-1)).toBe('three');
+});
+
+test('a line that drops and is called back costs nobody the thanks, and one that is given up ends it', async () => {
+  const give = (nickname: string) => app.onEvent('gift', { nickname, giftName: 'バラ' });
+  for (const nickname of ['B', 'C']) give(nickname);
+  await after(1_600);
+  isReturning = true;
+  app.setLive(false);
+  await after(10_000);
+  expect(heard).toEqual(['B', 'C'].map((name) => `${name}さん、バラありがとう！`));
+  expect(announced).toEqual([true]);
+  isReturning = false;
+  await after(40_000);
+  expect(announced).toEqual([true, false]);
 });
 
 test('it reads while it is live, on, and nobody else does; the site hears of it', async () => {
