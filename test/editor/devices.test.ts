@@ -64,6 +64,10 @@ test('a lamp is set up, put into a rule and dimmed', async () => {
   const { keys, devices, done } = studio.practice.room.switchbot;
   await page.getByRole('banner').getByRole('button', { name: '設定', exact: true }).click();
   await press('トークンを設定');
+  await press('クリア');
+  // Pressed twice, it leaves the panel below the question open.
+  await page.getByRole('button', { name: '削除する' }).dblclick();
+  await press('トークンを設定');
   await page.getByLabel('SwitchBot APIトークン').fill(keys.token);
   await page.getByLabel('SwitchBot 秘密鍵').fill(keys.secret);
   await press('保存');

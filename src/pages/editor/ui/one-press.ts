@@ -25,9 +25,12 @@ let isTouch = false;
 let isSecondTap = false;
 
 function countTaps(event: MouseEvent) {
-  isSecondTap = isTouch && last !== null && isSoonAndNear(last, event);
+  isSecondTap = isTouch && isSecondHalf(event);
   last = event;
 }
+
+/** For who hears of a press before it is one, by its `pointerdown`. */
+export const isSecondHalf = (event: MouseEvent) => last !== null && isSoonAndNear(last, event);
 
 const isSoonAndNear = (one: MouseEvent, next: MouseEvent) =>
   next.timeStamp - one.timeStamp < DOUBLE_PRESS_MS &&

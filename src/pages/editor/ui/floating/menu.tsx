@@ -2,6 +2,7 @@ import type { ComponentChildren, RefObject } from 'preact';
 import { useEffect, useId, useRef, useState } from 'preact/hooks';
 import { Icon, type IconName } from '../icon.tsx';
 import { isOwnKey } from '../keys.ts';
+import { isSecondHalf } from '../one-press.ts';
 
 export interface MenuItem {
   label: string;
@@ -69,7 +70,9 @@ export function Menu({
   const isPanel = !items;
   useEffect(() => {
     if (!isPanel || !isOpen) return;
-    const closeBeside = (event: Event) => {
+    const closeBeside = (event: PointerEvent) => {
+      // The first half may have answered a question that lay above.
+      if (isSecondHalf(event)) return;
       // Where it was pressed: a press may have replaced its own button meanwhile.
       const path = event.composedPath();
       const isAbove = path.some((one) => one instanceof HTMLDialogElement && !one.contains(panel.current));
