@@ -161,7 +161,9 @@ test('a failed connect tells its cause', async () => {
 
   const { SignConfig } = await import('tiktok-live-connector');
   expect(SignConfig.baseOptions).toMatchObject({ timeout: 15_000 });
-  Object.assign(SignConfig.baseOptions, { timeout: 100 });
+  const options = SignConfig.baseOptions;
+  Object.assign(options, { timeout: 100 });
+  onTestFinished(() => void Object.assign(options, { timeout: 15_000 }));
   tiktok.signs = 'never';
   expect(await failure('practice')).toMatchObject({ failure: 'timeout' });
   expect(tiktokFailure(new Error('of another platform'))).toBeNull();
@@ -176,7 +178,9 @@ test('a failed connect tells its cause', async () => {
   await expect((await createTikTokConnection('practice')).connect()).rejects.toBe(foreign);
 });
 
-test('after a disconnect nothing is left that would keep a process alive, even while it was connecting', async () => {
+test('after a disconnect nothing is left that would keep a process alive, even while it was connecting', async ({
+  signal,
+}) => {
   const script = `
     const { createTikTokConnection } = await import('${new URL('index.ts', import.meta.url)}');
     const connection = await createTikTokConnection('practice');
@@ -187,8 +191,8 @@ test('after a disconnect nothing is left that would keep a process alive, even w
     stopped.connect();
     await stopped.disconnect();`;
   const env = { ...process.env, ...environmentFor(tiktok.hosts) };
-  // One that doesn't end by itself is ended, and that's a failure.
-  await promisify(execFile)(process.execPath, ['--input-type=module', '-e', script], { env, timeout: 10_000 });
+  // One that doesn't end by itself is ended with the test's time, and that's a failure.
+  await promisify(execFile)(process.execPath, ['--input-type=module', '-e', script], { env, signal });
   await closed();
 });
 
@@ -214,7 +218,7 @@ test('what a server heard before it crashed does not count again after its resta
   };
   tiktok.send(say(mika, '1'));
   const before = await hear('2');
-  await expect.poll(() => readdirSync(folder), { timeout: 5000 }).toEqual(['tiktok-heard.json']);
+  await expect.poll(() => readdirSync(folder)).toEqual(['tiktok-heard.json']);
   tiktok.drop();
   tiktok.send(say(mika, 'meanwhile'));
   const after = await hear('3');

@@ -98,7 +98,7 @@ test('the site hears how things stand at every connection, and then only what ch
 test('on a slow line the next update waits until the last one is there', async () => {
   const { relay, heard, metrics } = await start();
   relay.start();
-  await vi.waitFor(() => expect(names(heard)).toEqual(ON_CONNECT), 5000);
+  await vi.waitFor(() => expect(names(heard)).toEqual(ON_CONNECT));
   const arrived: unknown[] = [];
   const [program] = site.realtime.sockets.sockets.values();
   const { socket: wire } = (program as Socket).conn.transport as unknown as { socket: WebSocket };
@@ -134,7 +134,7 @@ test('after a restart, a refusal or an expired token the line is back by itself,
   await vi.waitFor(() => expect(retries.length).toBeGreaterThan(3));
   expect(retries[0]).toBe(30_000);
   site.answer('/api/overlay/token', null);
-  await vi.waitFor(() => expect(relay.getStatus().connected).toBe(true), 5000);
+  await vi.waitFor(() => expect(relay.getStatus().connected).toBe(true));
   expect(log.warn).toHaveBeenCalledOnce();
 
   await site.close();
@@ -146,19 +146,19 @@ test('after a restart, a refusal or an expired token the line is back by itself,
   const heard = listen(site);
   await vi.waitFor(() => expect(retries.length).toBeGreaterThan(3), 10_000);
   isRefused = false;
-  await vi.waitFor(() => expect(names(heard)).toEqual(ON_CONNECT), 5000);
+  await vi.waitFor(() => expect(names(heard)).toEqual(ON_CONNECT));
   expect(log.warn).toHaveBeenCalledTimes(2);
 
   // Sent away, not cut off.
   site.realtime.disconnectSockets();
-  await vi.waitFor(() => expect(names(heard)).toEqual([...ON_CONNECT, ...ON_CONNECT]), 5000);
+  await vi.waitFor(() => expect(names(heard)).toEqual([...ON_CONNECT, ...ON_CONNECT]));
 });
 
 test('a site that has stopped answering is asked on, but nobody waits for it twice', async () => {
   const { relay } = await start();
   expect(await relay.askSite('viewer:follow', {}, 5000)).toBeUndefined();
   relay.start();
-  await vi.waitFor(() => expect(relay.getStatus().connected).toBe(true), 5000);
+  await vi.waitFor(() => expect(relay.getStatus().connected).toBe(true));
   expect(await relay.askSite('viewer:follow', { viewerId: 'a' }, 1000)).toEqual({ had: false });
   const [program] = site.realtime.sockets.sockets.values();
   const answers = program?.listeners('viewer:follow') ?? [];
@@ -181,7 +181,7 @@ test('while another device plays the sounds, this one knows, until the line is g
   const holders: unknown[] = [];
   relay.onSoundHolder((isHere) => holders.push(isHere, relay.soundElsewhere()));
   relay.start();
-  await vi.waitFor(() => expect(relay.getStatus().connected).toBe(true), 5000);
+  await vi.waitFor(() => expect(relay.getStatus().connected).toBe(true));
   for (const kind of ['app', 'phone']) site.realtime.emit('sound:tab', { kind });
   await vi.waitFor(() => expect(holders).toEqual([true, false, false, true]));
   site.realtime.disconnectSockets();
@@ -196,9 +196,9 @@ test('pictures of this machine are uploaded once; what the site cannot have is n
   mkdirSync(join(USER_DATA, 'action-images'));
   writeFileSync(join(USER_DATA, 'action-images', 'a.png'), 'picture');
   relay.start();
-  await vi.waitFor(() => expect(names(heard)).toContain('streamer:profile'), 5000);
+  await vi.waitFor(() => expect(names(heard)).toContain('streamer:profile'));
   relay.notifyChange({ atOnce: true });
-  await vi.waitFor(() => expect(names(heard).filter((name) => name === 'overlay:update')).toHaveLength(2), 5000);
+  await vi.waitFor(() => expect(names(heard).filter((name) => name === 'overlay:update')).toHaveLength(2));
   for (const [, payload] of heard.filter(([event]) => event === 'overlay:update')) {
     expect(payload).toMatchObject({
       settings: { bgUrl: null },
