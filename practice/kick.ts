@@ -7,7 +7,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import express from 'express';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { closeServer } from './close-server.ts';
+import { closeServer, KEEPS_CONNECTIONS } from './close-server.ts';
 import type { LedHosts } from './preload.ts';
 
 export interface PracticeKick {
@@ -60,7 +60,7 @@ export async function startPracticeKick(): Promise<PracticeKick> {
   /** By line, the channels that it listens to. */
   const lines = new Map<WebSocket, Set<string>>();
   const app = express();
-  const server = createServer(app);
+  const server = createServer(KEEPS_CONNECTIONS, app);
   const websocket = new WebSocketServer({ server });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const { port } = server.address() as AddressInfo;

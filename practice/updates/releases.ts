@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import express from 'express';
 import { createAnswers, type ToldAnswers } from '../answers.ts';
-import { closeServer } from '../close-server.ts';
+import { closeServer, KEEPS_CONNECTIONS } from '../close-server.ts';
 import { makeZip, type ZipFiles } from '../minecraft/zip.ts';
 
 export interface PracticeReleases extends ToldAnswers {
@@ -24,10 +24,7 @@ export async function startReleases(): Promise<PracticeReleases> {
   let newest = {};
   let archive: Buffer | null = null;
   const app = express();
-  const server = createServer(app);
-  // A test starts programs and waits for them without looking at anything else: a connection that was closed meanwhile would
-  // be taken for an open one.
-  server.keepAliveTimeout = 0;
+  const server = createServer(KEEPS_CONNECTIONS, app);
 
   app.use(({ path }, _response, next) => {
     requests.push(path);
