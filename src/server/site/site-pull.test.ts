@@ -105,6 +105,9 @@ test('what was changed arrives by itself when its own pull has failed', async ()
 test('a set that a live waits for arrives by itself, though nothing has arrived yet', async () => {
   shortenPauses('pullAgain');
   site.answer(PULL, { status: 503 });
+  // Others have asked before, and the live shares their pull.
+  void sitePull.syncPullOnce('startup');
+  void sitePull.syncPullOnce('poke');
   await sitePull.syncPullOnce('live-set');
   site.answer(PULL, null);
   await vi.waitFor(() => expect(db.findSetByRemoteId(1)).not.toBeNull());

@@ -45,7 +45,7 @@ export function createSitePull(
     _syncInflight = run(reason)
       .catch((error): PullResult => ({ ok: false, error: errorText(error) }))
       .then((result) => {
-        isNeeded ||= result.ok || reason === 'live-set';
+        isNeeded ||= result.ok;
         // Gifts would go on running the old rule, though the editor says that the new one is saved. The first pull may ask
         // for everything, and is given up after a few tries: those are for the times when somebody needs it.
         if (!result.ok && isNeeded && PASSING.test(result.error)) {
@@ -96,6 +96,7 @@ export function createSitePull(
 
   const pull: SitePull = {
     syncPullOnce(reason = 'after-save') {
+      isNeeded ||= reason === 'live-set';
       if (!_syncInflight) return start(reason);
       if (reason === 'startup' || reason === 'connect') return _syncInflight;
       followUp ??= _syncInflight.then(() => {

@@ -167,7 +167,11 @@ export function createDisconnect(
         tell(`⏹ ${PLATFORM_LABEL(extra.platform)} を切りました`, username);
       }
       // Given up on the phone, it is no alarm for the editor.
-      if (wasReturning && !connections.primaryOf(username)) emitStatus(username, 'disconnected', { reason: 'manual' });
+      if (wasReturning && !connections.primaryOf(username)) {
+        emitStatus(username, 'disconnected', { reason: 'manual' });
+        // The voice has gone on for the line that was to come back.
+        showWhetherLive(services, false);
+      }
       closePrimary(streamerId, username);
     },
 

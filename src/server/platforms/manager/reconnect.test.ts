@@ -268,7 +268,10 @@ test('whoever connects or stops by hand ends the retries', async () => {
   letThrough = live.tiktok.hold();
   live.tiktok.line.emit('disconnected');
   await seconds(3);
+  // The voice falls silent at once: the streamer may go on with the phone, which reads as soon as this program doesn't.
+  const toldVoice = vi.spyOn(services.ttsApp, 'setLive').mockImplementation(services.connectionManager.anyReturning);
   live.disconnect();
+  expect(toldVoice).toHaveLastReturnedWith(false);
   letThrough();
   await seconds(200);
   expect([live.connected(), live.tiktok.openLines, vi.getTimerCount()]).toEqual([[], 0, 0]);
