@@ -35,7 +35,7 @@ test('somebody is found by a name, and what is noted and marked stays', async ()
   await expect.poll(() => rows.count()).toBe(1);
   expect(asked('/api/web/viewers').filter(({ query }) => 'q' in (query as object))).toHaveLength(1);
   await press('まとめて出席を付ける');
-  await rows.dblclick();
+  await rows.getByRole('button').dblclick();
   expect(await rows.getByRole('checkbox').getAttribute('aria-checked')).toBe('true');
   await press('まとめて付けるのをやめる');
   // Beside the window that the first press opens.

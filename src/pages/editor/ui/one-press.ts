@@ -44,10 +44,14 @@ function stopSecondHalf(event: MouseEvent) {
     first = { pressed, says: wordsOf(pressed), at: event.timeStamp };
     return;
   }
-  const presses = first.pressed.matches('a') ? 'one' : first.pressed.getAttribute('data-presses');
+  // A press on a name also presses its row.
+  const presses = first.pressed.matches('a')
+    ? 'one'
+    : first.pressed.closest('[data-presses]')?.getAttribute('data-presses');
   const isEach = presses === 'each';
-  const isMeant =
-    presses === 'some' ? event.timeStamp - first.at > DOUBLE_PRESS_MS : isEach || wordsOf(pressed) === first.says;
+  // A slow hand lets go of the second half later than that.
+  const { timeStamp: beganAt } = last ?? event;
+  const isMeant = presses === 'some' ? beganAt - first.at > DOUBLE_PRESS_MS : isEach || wordsOf(pressed) === first.says;
   if (pressed === first.pressed && presses !== 'one' && isMeant) {
     if (event.type === 'click') first.at = event.timeStamp;
     return;
