@@ -21,9 +21,12 @@ export function saveRule({ game, key, isNew, draft, opened }: RuleEditing): bool
   return true;
 }
 
+/** By the streamer himself, perhaps while an earlier save is on its way. */
+const removedHere = new Set<string>();
+
 /** The list stands still below the sheet: often only the save shows that the rule was deleted elsewhere. */
 async function offerAnew(game: PhoneGame, rule: PhoneRule) {
-  const isGone = (await game.rules.flush()) && !findRule(game, rule.key);
+  const isGone = (await game.rules.flush()) && !findRule(game, rule.key) && !removedHere.has(rule.key);
   const question = 'このアクションは消されています。この内容で新しく作りますか？';
   if (isGone && (await appConfirm(question, { okLabel: '新しく作る' }))) addFirst(game, rule);
 }
@@ -48,7 +51,9 @@ export async function removeRule({ game, key }: Pick<RuleEditing, 'game' | 'key'
   if (!(await appConfirm('このルールを削除します。', { okLabel: '削除する', danger: true }))) return;
   const now = findRule(game, key);
   closeRule();
-  if (now && !refuseLocked(now)) game.rules.change({ is: 'removed', key });
+  if (!now || refuseLocked(now)) return;
+  removedHere.add(key);
+  game.rules.change({ is: 'removed', key });
 }
 
 /** Of the rule as it is saved. */
