@@ -87,7 +87,7 @@ function VideoFields(props: ItemFieldsProps) {
         // biome-ignore lint/suspicious/noArrayIndexKey: the same video can be there twice.
         <div key={`${place} ${url}`} class="effect-file">
           <FileName url={url} name={names[place]} />
-          <Button dense kind="quiet" onPress={() => removeVideo(item, place)}>
+          <Button dense kind="quiet" presses="one" onPress={() => removeVideo(item, place)}>
             外す
           </Button>
         </div>
