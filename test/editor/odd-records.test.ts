@@ -126,7 +126,7 @@ test('at the site, where nobody has read them before, records may leave out what
   await expect.poll(() => saved('web/profile')).toEqual({ minecraftUsername: 'Steve' });
   await edit('配信サイト');
   for (const name of ['Kick', 'YouTube']) await press(`${name} を追加`);
-  await press('保存');
+  await page.keyboard.press('Enter');
   await expect.poll(() => saved('live/youtube/config')).toEqual({ channelId: '' });
   expect(saved('web/profile')).toEqual({ tiktokId: '', kickChannel: '' });
 });

@@ -2,6 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { Select, TextField } from '../ui/index.ts';
 import { sitesDraft, type } from './drafts.ts';
 import { youtubeSettings } from './profile.ts';
+import { saveSites } from './save.ts';
 
 /** The channel, and the way in which its chat is read. */
 export function YoutubeFields() {
@@ -21,6 +22,7 @@ export function YoutubeFields() {
         placeholder="@なまえ ／ youtube.com/@なまえ ／ UC…"
         value={typed.youtube ?? stored?.channelId ?? ''}
         onChange={(youtube) => type({ youtube })}
+        onCommit={saveSites}
       />
       {readers.length > 0 && (
         <>
@@ -45,6 +47,7 @@ export function YoutubeFields() {
             placeholder="登録済みなら空のままでOK"
             value={typed.youtubeKey ?? ''}
             onChange={(youtubeKey) => type({ youtubeKey })}
+            onCommit={saveSites}
           />
           <p class="account-note">{stored?.hasKey ? '登録済みです（変えるときだけ入力）' : 'まだ登録されていません'}</p>
           <Select
