@@ -38,8 +38,14 @@ export function ruleOf(told: Readonly<Record<string, unknown>>): WebAction {
 }
 
 let reading: Promise<boolean> | null = null;
-/** Completes when the newest list is there, or can't be had. */
-export const rulesRead = () => reading;
+/** Completes when the newest list is there, or can't be had. Others may have begun to read a newer one meanwhile. */
+export async function rulesRead(): Promise<boolean> {
+  for (;;) {
+    const newest = reading;
+    const isThere = await newest;
+    if (newest === reading) return isThere === true;
+  }
+}
 
 /** Follows the open set. */
 export function followOpenSet(): void {
