@@ -134,7 +134,10 @@ test('one press connects every site, and the button tells the truth after a fail
   isAsked = page.waitForResponse('**/api/live/connect');
   await press('配信に接続');
   await isAsked;
-  studio.practice.site.realtime.emit('app:stop-tiktok');
+  const { realtime } = studio.practice.site;
+  // The program's line to the site may just be coming back.
+  await expect.poll(() => realtime.sockets.sockets.size).toBe(1);
+  realtime.emit('app:stop-tiktok');
   await expect.poll(() => button(page)).toBe('配信に接続');
   tiktok.signs = 'usual';
 });
