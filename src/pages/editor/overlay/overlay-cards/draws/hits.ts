@@ -49,7 +49,7 @@ export function saveWithHits<Saved>(lists: Lists, save: () => Promise<Answer<Sav
 
 /** The page is about to be gone: what can't be finished any more isn't begun. */
 export async function leaveWithHits<Saved>(lists: Lists, save: () => Promise<Answer<Saved>>): Promise<Answer<Saved>> {
-  if (areInPlace(lists) || onlyAdds(lists)) return save();
+  if (onlyAdds(lists)) return save();
   if (underWay?.after !== lists.after) return { ok: false, status: 0, data: {}, message: '' };
   for (const { setId, rule, steps } of underWay.moving) {
     void tell('POST', '/api/web/actions', { body: { ...bodyOf(rule, steps.after), setId }, keepalive: true });
@@ -61,7 +61,7 @@ function areInPlace({ type, before, after }: Lists): boolean {
   return meanwhile[type].size === 0 && before.every((items, list) => isSameOrder(items, after[list]));
 }
 
-/** What is new at the end of a list sets nothing off yet. */
+/** Nothing has moved, and what is new at the end of a list sets nothing off yet. */
 function onlyAdds({ type, before, after }: Lists): boolean {
   const setsOff = (item: symbol) => [...hitsByItem.values()].some((hits) => hits.get(item));
   return (
