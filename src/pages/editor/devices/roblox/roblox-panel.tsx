@@ -23,7 +23,7 @@ export function RobloxPanel() {
       {enabled === false && <p class="panel-bad">サーバーの準備がまだです（ゲームから取りに来られません）</p>}
       <div class="panel-buttons">
         {opensGame ? (
-          <Button kind="main" icon="play" presses="one" onPress={() => openRobloxGame('fendaro')}>
+          <Button kind="main" icon="play" onPress={() => openRobloxGame('fendaro')}>
             Fendaroを開く
           </Button>
         ) : (

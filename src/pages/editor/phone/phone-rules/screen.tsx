@@ -51,7 +51,7 @@ export function PhoneGameScreen({ game }: { game: PhoneGame }) {
           一覧
         </button>
         <h1 data-no-i18n={Boolean(name) || undefined}>{name || 'セット'}</h1>
-        <Button icon="play" presses="one" onPress={() => playPhoneGame(game)}>
+        <Button icon="play" onPress={() => playPhoneGame(game)}>
           開く
         </Button>
       </header>

@@ -83,7 +83,6 @@ function About({ game, settings }: { game: WebGame; settings: GameSettings }) {
       <div class="game-screen-buttons">
         <Button
           icon="play"
-          presses="one"
           onPress={() => (isMulti ? openRoom(id, { onPc: true }) : openWebPage(path, { onPc: true }))}
         >
           ゲームを開く

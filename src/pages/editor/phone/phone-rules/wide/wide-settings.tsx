@@ -57,7 +57,7 @@ function Address({ game }: { game: PhoneGame }) {
       ) : (
         <CopyAddress path={path} label="スマホで開くURL" button="URLをコピー" />
       )}
-      <Button icon="play" presses="one" onPress={() => playPhoneGame(game)}>
+      <Button icon="play" onPress={() => playPhoneGame(game)}>
         開く
       </Button>
     </section>

@@ -17,7 +17,6 @@ export function PlayButton({ set, isMain = false, onPress }: PlayButtonProps) {
       icon="play"
       busy={starting === set.id}
       disabled={starting !== null && starting !== set.id}
-      presses="one"
       onPress={() => {
         onPress?.();
         return playSet(set);
