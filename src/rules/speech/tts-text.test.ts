@@ -61,7 +61,9 @@ test.each([
   ['ｂａｋａ', 'ⓑⓐⓚⓐ'],
   ['しね', 'し\u200bね'],
   ['死ね', '死\u{e0100}ね'],
+  ['死ね', '死\u0336ね\u0336'],
   ['ばか、あほ', 'あほだ'],
+  ['كلب، حمار', 'يا حمار'],
   ['ばか， あほ,まぬけ', 'あほ'],
 ])('the forbidden word %s is known in “%s”', (ngWords, comment) => {
   expect(sentence('comment', says(comment), { ngWords })).toBe('');
