@@ -37,7 +37,8 @@ beforeEach(() => {
 afterEach(async () => {
   vi.useRealTimers();
   vi.clearAllMocks();
-  await server.close();
+  // Not every test has one.
+  await server?.close();
 });
 
 test('a list runs in order, pass after pass, and every command is reported by its reply', async () => {

@@ -4,7 +4,6 @@ import { registerResetCounts } from '../../overlay/overlay-cards/index.ts';
 import { registerPanel } from '../../sets/my-sets/index.ts';
 import { SleepingGameServer } from './game-server.tsx';
 import { order } from './order.ts';
-import { followOtherDevices } from './other-devices.ts';
 import { SITE_COUNTERS } from './site-counters.ts';
 import { WhyAsleep } from './why-asleep.tsx';
 
@@ -15,7 +14,6 @@ const FIRST_BESIDE = 'つなぐ物';
 export function startWithoutProgram(): void {
   registerPanel({ place: 'side', name: 'PC版アプリ', view: WhyAsleep }, FIRST_BESIDE);
   registerPanel({ place: 'side', name: 'Minecraftサーバー', view: needsProgram(SleepingGameServer) });
-  followOtherDevices();
   registerCounterKeeper(SITE_COUNTERS);
   registerResetCounts(async (metric, areSamplesGone) => {
     const answer = await order('/api/web/live-metrics/reset', { kind: `rank-${metric}` });
