@@ -19,7 +19,7 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
   needsApiKey: false,
   label: '標準（速い・鍵なしで使える）',
 
-  create(target, { gifts, onLog, onUnknownGift, pollMs, videoIdHint = '' }, callbacks) {
+  create(target, { gifts, onLog, onUnknownGift, pollMs, soFar, videoIdHint = '' }, callbacks) {
     const { onEvent } = callbacks;
     const wait = Math.max(LEAST_WAIT_MS, numberOr(pollMs, 0) || WAIT_MS);
     const unpriced = new Set<string>();
@@ -104,6 +104,7 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
 
     const source = {
       name: 'youtube-innertube',
+      soFar,
       wait,
       async find(signal: AbortSignal) {
         chat = await findLiveChat(target, videoIdHint, signal);

@@ -20,7 +20,7 @@ export const officialReader: LiveReader<YouTubeReaderOptions> = {
   needsApiKey: true,
   label: '公式API（予備・鍵が必要）',
 
-  create(target, { apiKey = '', pollInterval, videoIdHint }, callbacks) {
+  create(target, { apiKey = '', pollInterval, soFar, videoIdHint }, callbacks) {
     const { ms: wait } = intervalOf(pollInterval);
     let chatId = '';
     let pageToken = '';
@@ -63,7 +63,7 @@ export const officialReader: LiveReader<YouTubeReaderOptions> = {
       };
     }
 
-    return pollChat({ name: 'youtube-live', wait, find, read }, callbacks);
+    return pollChat({ name: 'youtube-live', soFar, wait, find, read }, callbacks);
   },
 };
 

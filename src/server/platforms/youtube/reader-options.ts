@@ -1,10 +1,13 @@
 import type { YouTubeGiftCatalog } from './gifts/gift-catalog.ts';
+import type { ReadSoFar } from './poll-chat.ts';
 
 /** Each reader takes what it needs. */
 export interface YouTubeReaderOptions {
   gifts: YouTubeGiftCatalog;
   /** A video to try before the channel's own page. */
   videoIdHint?: string;
+  /** One for all readers that follow each other. */
+  soFar?: ReadSoFar | undefined;
 
   // Only the chat reader's.
   /** The pause between two readings. */
