@@ -36,6 +36,6 @@ export { dateText, shortDate, timeText } from './time.ts';
 export { playTones, type Tone } from './tones.ts';
 export { TriggerIcon } from './trigger-icon.tsx';
 export { useHeightAs } from './use-height-as.ts';
-export { usePress } from './use-press.ts';
+export { isPressRunning, usePress } from './use-press.ts';
 export { useRowFocus } from './use-row-focus.ts';
 export { JA_VIEWER, keyedText, languages, pageAddress, pageTag, pageText, quoted, setLanguage, TX } from './words.ts';
