@@ -15,7 +15,7 @@ export interface TikTokConnection extends LiveConnection {
 }
 
 /**
- * Why a connect failed. "webPage": in the signing service's place something else answered, such as a Wi-Fi's sign-in page.
+ * Why a connect failed. "webPage": in the signing service's place something else answered, a gateway or a Wi-Fi's sign-in page.
  * "signing": it refused, for no reason that has a name of its own.
  */
 export type TikTokFailure =
