@@ -18,5 +18,5 @@ export function temporaryDatabase(settings: Partial<Config> = {}) {
     for (const spy of quiet) spy.mockRestore();
     rmSync(folder, { recursive: true });
   });
-  return { db, file };
+  return { db, file, folder };
 }

@@ -29,6 +29,7 @@ export function liveNeighbours() {
   const services = {
     log,
     account: { LOCAL_STREAMER_ID: 1 },
+    config: { USER_DATA: '' },
     connections: createConnections(),
     db: neighbour('db', {
       addViewerGift: null,

@@ -17,6 +17,7 @@ afterEach(() => vi.useRealTimers());
 
 function start(rules: Action[] = []) {
   const services = {
+    config: { USER_DATA: '' },
     db: { getActionsForSet: () => rules, getSetting: () => null },
     emitters: { emitLog },
     execute: { executeActionsForTrigger },

@@ -1,4 +1,3 @@
-import { emptyCoinsBySource } from '../../rules/matching/trigger-match.ts';
 import type { MetricsSnapshot } from '../../rules/overlay/overlay-payload.ts';
 import { DEFAULT_OVERLAY_SETTINGS } from '../../rules/overlay/overlay-settings.ts';
 import { numberOr } from '../../rules/values.ts';
@@ -172,15 +171,7 @@ export function createMetrics(
     },
 
     resetTiktokData() {
-      const { live } = services;
-      for (const key of ['tiktok.likes', 'tiktok.follows', 'tiktok.coins']) live.metricsStore.set(key, 0);
-      live.coinTotalsBySource = emptyCoinsBySource();
-      live.coinCumulativeLastStep.clear();
-      live.likeCumByUser.clear();
-      live.followSeenThisStream.clear();
-      live.switchedOffTold.clear();
-      live.followNewCount.stream = 0;
-      live.followNewCount.ever = 0;
+      services.live.clearTotals();
       services.screenEffects.forgetFires();
     },
 

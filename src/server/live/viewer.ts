@@ -14,7 +14,7 @@ export function viewerKey(event: FlatEvent): string {
 
 /** By whom likes are counted. YouTube names nobody: all its likes are one viewer's, whose key no handle can have. */
 export function likerKey(event: FlatEvent): string {
-  return event.uniqueId || '\0anonymous';
+  return viewerKey(event) || '\0anonymous';
 }
 
 export type ViewerPayload = ReturnType<typeof viewerPayload>;

@@ -17,6 +17,7 @@ import {
   subscribe,
 } from '../../../../practice/tiktok-messages.ts';
 import { type FlatEvent, v3ToFlat } from '../../../rules/live/flat-event.ts';
+import { createLiveState } from '../../live/state.ts';
 import type { Services } from '../../services.ts';
 import { createTikTokConnection, tiktokFailure } from './index.ts';
 
@@ -257,13 +258,15 @@ test('what a server heard before it crashed does not count again after its resta
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const services = {
     config: { USER_DATA: folder },
-    live: { giftComboLastCount: new Map() },
+    db: { getSetting: () => null, setSetting() {}, getTopViewers: () => [] },
   } as unknown as Services;
   /** What a new server hears until this is said. */
   const hear = async (last: string) => {
     vi.resetModules();
     const server = await import('./index.ts');
-    const connection = await server.createTikTokConnection('practice', services);
+    const live = createLiveState(services);
+    const connection = await server.createTikTokConnection('practice', { live });
+    connection.on('heard', live.noteHeard);
     await connection.connect();
     const heard: unknown[] = [];
     connection.on('chat', (event) => heard.push(v3ToFlat(event, 'tiktok').comment));
@@ -273,7 +276,7 @@ test('what a server heard before it crashed does not count again after its resta
   };
   tiktok.send(say(mika, '1'));
   const before = await hear('2');
-  await expect.poll(() => readdirSync(folder)).toEqual(['tiktok-heard.json']);
+  await expect.poll(() => readdirSync(folder)).toEqual(['live.json']);
   tiktok.drop();
   tiktok.send(say(mika, 'meanwhile'));
   const after = await hear('3');

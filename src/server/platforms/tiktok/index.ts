@@ -3,7 +3,6 @@ import { sleep } from '../../lib/sleep.ts';
 import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { createSeenIds } from '../seen-ids.ts';
-import { createHeardMessages } from './heard-messages.ts';
 
 /** Besides the usual events it emits "roomUser", "giftPanelUpdate" and those of battles. */
 export interface TikTokConnection extends LiveConnection {
@@ -29,12 +28,12 @@ let isNew: ((id: string) => boolean) | undefined;
 /** `tiktokId`: as `normalizeTiktokId` gives it. With `services`, what was heard is kept for after a crash. */
 export async function createTikTokConnection(
   tiktokId: string,
-  services?: Pick<Services, 'config' | 'live'>,
+  services?: Pick<Services, 'live'>,
 ): Promise<TikTokConnection> {
   // The press that begins this is answered first, or its button would hang.
   if (!connector) await sleep(COMMANDS_SENT_MS);
   connector ??= await import('./connection.ts');
-  isNew ??= services ? createHeardMessages(services) : createSeenIds();
+  isNew ??= createSeenIds(services?.live.heardMessages);
   return connector.connectionTo(tiktokId, isNew);
 }
 
