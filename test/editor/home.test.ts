@@ -51,6 +51,19 @@ test('unread news bring the streamer home until they are read, and then the prog
   await expect.poll(home.shownTab).toBe('オーバーレイ');
 });
 
+test('whoever opens the program with an expired login signs in from the first page', async () => {
+  const { site } = studio.practice;
+  site.answer('*', { status: 401, json: { error: 'unauthorized' } });
+  site.answer('/auth/app', { lateMs: 0 });
+  const { page, press } = await openHome();
+  const opened = page.context().waitForEvent('page');
+  await press('ログインする');
+  await (await opened).getByRole('link', { name: 'アプリを開く' }).waitFor();
+  for (const path of ['*', '/auth/app']) site.answer(path, null);
+  await page.evaluate("dispatchEvent(new Event('focus'))");
+  await page.getByText('ログイン情報が古くなっています。').waitFor({ state: 'detached' });
+});
+
 test('home is there before the site answers, and nothing moves when it does', async () => {
   const { site } = studio.practice;
   const slow = ['/api/web/categories', VOTE, '/news.json'];

@@ -17,6 +17,7 @@ export {
 export { Box as AccountBox } from './box.tsx';
 export { channelNamed } from './channel-names.ts';
 export { editedBox } from './drafts.ts';
+export { OldLoginBand } from './old-login-band.tsx';
 export { applyAccountAvatar, channelOf, keepProfileFresh, loadProfile, profile } from './profile.ts';
 export { saveChannelIdReq, savePlayerName } from './save-one.ts';
 export { SiteLogo, SiteRow } from './site-row.tsx';

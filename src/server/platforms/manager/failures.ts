@@ -23,7 +23,7 @@ export function connectFailReason(error: unknown, target: string): string {
     // In practice the member site refuses a device token that is no longer valid, which waiting doesn't cure.
     case 'noTokens':
     case 'signing':
-      return `ログインの有効期限が切れている可能性があります。アカウントからログインし直してください（${className}）`;
+      return `ログインの有効期限が切れている可能性があります。ログインし直してください（${className}）`;
     default:
       return plainFailReason(error, target);
   }
