@@ -3,6 +3,7 @@ import { createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import { asList, asRecord } from '../rules/values.ts';
 import { askWeb, fetchWeb, HttpRefusal, requestError } from './ask-web.ts';
+import { FOREIGN } from './error-text.ts';
 
 /** A slow line may take its time, but a dead one must not hold up the set for ever. */
 const SILENCE_LIMIT_MS = 60_000;
@@ -69,12 +70,13 @@ export async function fetchFile(address: string, path: string, order: FileOrder)
   }
 }
 
-/** The records of a service's list. An answer that is no list reads as an empty one. */
+/** The records of a service's list. Of an answer in another form there are none. */
 export async function fetchList(address: string, userAgent: string, signal: AbortSignal) {
   const text = await askWeb(address, { headers: { 'user-agent': userAgent }, signal });
   try {
     return asList(JSON.parse(text)).map(asRecord);
   } catch {
-    return [];
+    // A page, of a Wi-Fi where one has to sign in or of a company's filter.
+    throw new Error(FOREIGN);
   }
 }

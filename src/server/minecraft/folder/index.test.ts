@@ -88,7 +88,7 @@ test('a failed download leaves no server, not even an earlier one', async () => 
     [JAR, { status: 200, html: 'x' }, 'ダウンロードしたファイルを確かめられませんでした'],
     [JAR, { status: 404 }, 'HTTP 404'],
     [BUILDS, { status: 200, json: [] }, 'Paper 26.1.2 のビルドが見つかりません'],
-    [BUILDS, { status: 200, html: 'x' }, 'Paper 26.1.2 のビルドが見つかりません'],
+    [BUILDS, { status: 200, html: 'Sign in' }, 'Wi-Fiのログイン画面'],
     [BUILDS, { status: 200, json: build('BETA') }, 'Paper 26.1.2 の STABLE ビルドが見つかりません'],
     [BUILDS, { status: 200, json: build('STABLE') }, 'Paper 26.1.2 のダウンロードURLが取得できませんでした'],
   ];
