@@ -179,6 +179,16 @@ test('what doesn’t fit the live is said unasked, and put right with one press'
   await expect.poll(() => button(page)).toBe('配信中 2');
   await editor.goBack();
   await editor.openSet(CHICKEN);
+  for (const name of [CHICKEN, FIRST]) {
+    await editor.goBack();
+    await editor.openSet(name);
+    await expect.poll(editor.news).toContain('いま使われていません');
+    await press('配信をこのセットに切り替える');
+    await expect.poll(editor.news).not.toContain('いま使われていません');
+    expect(await ask('live/status')).toMatchObject({ liveSetName: name, connected: [{}, {}] });
+  }
+  await editor.goBack();
+  await editor.openSet(CHICKEN);
   await expect.poll(editor.news).toContain(`配信で使われているのは「${FIRST}」です`);
   await press(`${FIRST} を開く`);
   await expect.poll(editor.title).toBe(FIRST);

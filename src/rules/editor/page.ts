@@ -25,7 +25,7 @@ export type LiveStatus = {
       liveSetName?: string;
       gameMismatch: SetMismatch | null;
       missedGame?: MissedGame;
-      /** The live can go on with another set, which the program doesn't offer. */
+      /** The live can go on with another set. */
       liveSetSwitchable?: boolean;
       /** It was deleted, and no rule runs until the live has another one. */
       liveSetGone?: boolean;

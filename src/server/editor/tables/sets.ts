@@ -118,6 +118,14 @@ export function setRoutes(
       services.overlayPush.relayNotify();
       return { ok: true, activeSetId: id, localSetId: setId };
     },
+    // Who would cut and connect it for that loses what is paid meanwhile.
+    'POST /api/live/live-set': async ({ body }) => {
+      const setId = await openSets.bringSet(body.setId);
+      if (setId === null) throw new Refusal(404, { error: 'セットが見つかりません' });
+      services.connectionManager.playSet(setId);
+      services.overlayPush.relayNotify();
+      return { ok: true };
+    },
   };
 }
 

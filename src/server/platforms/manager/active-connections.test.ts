@@ -115,7 +115,7 @@ test.each<[what: string, end: (live: FakeLive) => unknown, left: string[]]>([
     'the first is disconnected',
     ({ services, streamerId, username }) =>
       services.connectionManager.disconnectOnePlatform(streamerId, username, 'tiktok'),
-    ['youtube 6'],
+    ['youtube 5'],
   ],
   [
     'one that was away is disconnected',

@@ -35,6 +35,8 @@ export interface Connect {
   connectAgain(request: LiveRequest, asExtra: boolean): Promise<Retry>;
   /** The streamer has opened a set. A live that has one keeps it; one without it would answer no gift. */
   playOpenSet(): void;
+  /** Turns what is live to this set. */
+  playSet(setId: number): void;
 }
 
 /**
@@ -354,6 +356,15 @@ export function createConnect(
       for (const username of services.connections.connections.keys()) {
         const streamerId = services.db.getUser(username)?.streamerId;
         if (findSets(username) && streamerId) active.saveActiveConn(streamerId, username);
+      }
+    },
+
+    playSet(setId) {
+      for (const username of services.connections.connections.keys()) {
+        for (const line of services.connections.openOf(username)) line.setId = setId;
+        const streamerId = services.db.getUser(username)?.streamerId;
+        if (streamerId) active.saveActiveConn(streamerId, username);
+        tell(`🎬 使用するセット: ${services.db.getActionSetById(setId)?.name}`, username);
       }
     },
   };

@@ -47,7 +47,7 @@ test('the status names the live set by the id that the list of sets has', async 
   await live.connect('tiktok', setId);
   await live.connect('youtube', setId);
   const connected = [{ platform: 'tiktok' }, { platform: 'youtube' }];
-  const status = { state: 'connected', connected, liveSetName: 'Horror', gameMismatch: null };
+  const status = { state: 'connected', connected, liveSetName: 'Horror', liveSetSwitchable: true, gameMismatch: null };
   expect(live.webEditorLiveStatus()).toEqual({ ...status, setId: null, liveSetId: null });
   db.setSetting('newmode_disabled', '1');
   expect(live.webEditorLiveStatus()).toMatchObject({ liveSetId: String(setId) });

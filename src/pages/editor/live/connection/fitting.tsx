@@ -1,27 +1,20 @@
 import { computed, effect } from '@preact/signals';
-import type { ComponentType } from 'preact';
 import { startGame, switchGame } from '../../devices/minecraft/index.ts';
+import { place } from '../../frame/place.ts';
 import { isServerAway } from '../../frame/server-events.ts';
 import { topTab } from '../../frame/tabs.ts';
 import { tally } from '../../frame/tally.ts';
-import {
-  currentSetId,
-  currentSetName,
-  isSetShown,
-  openSet,
-  setInUse,
-  setMarks,
-  sets,
-} from '../../sets/my-sets/index.ts';
-import { Band, pcToast } from '../../ui/index.ts';
+import { currentSetId, isSetShown, openSet, setInUse, setMarks, sets } from '../../sets/my-sets/index.ts';
+import { Band, Button, pcToast } from '../../ui/index.ts';
 import { live, readStatus } from './live.ts';
+import { switchLiveSetTo } from './live-set.ts';
 import { isOnAir } from './live-state.ts';
 import {
   type Circumstances,
   EFFECTS_FAIL,
   type StateBand as Fault,
-  isLiveSetGone,
   nameInUse,
+  offerOf,
   stateBand,
 } from './state-band.ts';
 
@@ -69,8 +62,7 @@ export function BandOnTop() {
 
 export function StateBand() {
   if (!band.value) return null;
-  const mend = isLiveSetGone(circumstances.value) ? playShownSet : openUsingSet;
-  const onPress = band.value.kind === 'red' ? runLiveGame : mend;
+  const onPress = band.value.kind === 'red' ? runLiveGame : openUsingSet;
   return <SetBand all={circumstances.value} band={band.value} onPress={onPress} />;
 }
 
@@ -81,18 +73,21 @@ export interface SetBandProps {
   onPress(): unknown;
 }
 
-let SiteBand: ComponentType<SetBandProps> | undefined;
-
-/** At the member site there is another way to put it right. */
-export function registerBand(view: NonNullable<typeof SiteBand>): void {
-  SiteBand = view;
-}
-
 /** The band above a set whose game or live is another one. */
-export function SetBand(props: SetBandProps) {
-  if (SiteBand) return <SiteBand {...props} />;
-  const { button, ...said } = props.band;
-  return <Band {...said} action={button === null ? undefined : { label: button, onPress: props.onPress }} />;
+export function SetBand({ all, band, onPress }: SetBandProps) {
+  const { canSwitch, button, ...said } = offerOf(all, band, place.inProgram);
+  const { openSet } = all;
+  const change = { label: '配信をこのセットに切り替える', onPress: () => openSet !== null && switchLiveSetTo(openSet) };
+  const other = button === null ? undefined : { label: button, onPress };
+  return (
+    <Band {...said} action={canSwitch ? change : other}>
+      {canSwitch && other && (
+        <Button kind="quiet" onPress={other.onPress}>
+          {other.label}
+        </Button>
+      )}
+    </Band>
+  );
 }
 
 /** Starts the live set's game, in place of the one that runs. The band stays until the server finds that they fit. */
@@ -103,14 +98,6 @@ async function runLiveGame() {
   if (gameMismatch) await switchGame(gameMismatch.actionSetId);
   else if (missedGame) await startGame(missedGame.setId);
   // The next press doesn't wait for it.
-  void readStatus();
-}
-
-/** In place of the live's own set, which is gone. */
-async function playShownSet() {
-  const { openSet: id } = circumstances.value;
-  // It is open already, and the live takes it only when it is opened.
-  if (id !== null) await openSet(id, currentSetName.value);
   void readStatus();
 }
 

@@ -1,7 +1,7 @@
-import { ask, reasonOf } from '../../../saving/request.ts';
-import { loadSets, setMarks, sets } from '../../../sets/my-sets/index.ts';
-import { appAlert, pcToast } from '../../../ui/index.ts';
-import { readStatus } from '../live.ts';
+import { ask, reasonOf } from '../../saving/request.ts';
+import { loadSets, setMarks, sets } from '../../sets/my-sets/index.ts';
+import { appAlert, pcToast } from '../../ui/index.ts';
+import { readStatus } from './live.ts';
 
 let isSwitching = false;
 
