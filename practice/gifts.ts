@@ -112,7 +112,9 @@ export function mountGiftCatalogues(app: Express): void {
     const { region = 'JP' } = request.query;
     if (!/^[A-Z]{2}$/.test(String(region))) return void response.status(400).json({ error: 'unknown region' });
     const ended = { name: 'Old Balloon', coins: 100, image_url: picturePath('🎈') };
-    const known = new Map([...tiktok, ['5327', ended]]);
+    // Viewers send it with another id by now.
+    const former = { name: 'Rose', coins: 1, image_url: picturePath('🌹') };
+    const known = new Map([...tiktok, ['5327', ended], ['5326', former]]);
     const gifts = String(request.query.ids)
       .split(',')
       .flatMap((id) => {

@@ -205,11 +205,13 @@ test('what the phone changes is shown here at once, but never between two presse
   site.data.save('actions', { ...stored()[2], name: third });
 });
 
-test('a gift that has ended can be changed for one like it, and none has ended while the list is missing', async () => {
+test('a gift that has ended can be changed for one like it or its new id, and none has ended while the list is missing', async () => {
   const { data } = studio.practice.site;
   const [rose] = stored();
   const giftData = { giftName: 'Old Balloon', giftId: 5327, giftIds: [5327, 5328], x: 1 };
   data.save('actions', { ...rose, id: 9001, name: '風船', trigger_json: { type: 'gift', data: giftData } });
+  const former = { type: 'gift', data: { giftName: 'Rose', giftId: 5326 } };
+  data.save('actions', { ...rose, id: 9002, name: '前のバラ', trigger_json: former });
   const list = /api\/gifts$/;
   const editor = hands(
     await studio.open('/', {
@@ -233,10 +235,13 @@ test('a gift that has ended can be changed for one like it, and none has ended w
   await editor.openSet(DRAGON);
   await editor.card('風船').getByRole('button', { name: 'に変える' }).click();
   await expect.poll(editor.news).toContain('ギフトを Confetti（100コイン）に変えました');
-  expect(await page.getByText('✕ 終了').count()).toBe(0);
-  const rule = data.rows('actions').find(({ id }) => id === 9001);
-  expect(rule?.trigger_json).toEqual({ type: 'gift', data: { giftName: 'Confetti', giftId: 5585, x: 1 } });
-  data.remove('actions', { id: 9001 });
+  await editor.card('前のバラ').getByRole('button', { name: 'に変える' }).click();
+  await expect.poll(editor.news).toContain('ギフトを Rose（1コイン）に変えました');
+  await expect.poll(() => page.getByText('✕ 終了').count()).toBe(0);
+  const triggerOf = (id: number) => data.rows('actions').find((rule) => rule.id === id)?.trigger_json;
+  expect(triggerOf(9001)).toEqual({ type: 'gift', data: { giftName: 'Confetti', giftId: 5585, x: 1 } });
+  expect(triggerOf(9002)).toEqual({ type: 'gift', data: { giftName: 'Rose', giftId: 5655 } });
+  for (const id of [9001, 9002]) data.remove('actions', { id });
 });
 
 test('a flag is made once, however often it is asked for, and marks a rule', async () => {

@@ -3,7 +3,7 @@ import { searchable, textOf } from '../../../../rules/text.ts';
 import { numberOr } from '../../../../rules/values.ts';
 import { pageTag } from '../../ui/index.ts';
 import type { GiftWish } from './choose-gift.ts';
-import { idsOf, type KnownGifts } from './known-gifts.ts';
+import { giftKey, idsOf, type KnownGifts } from './known-gifts.ts';
 
 /** Which gifts the window shows, and in which order. */
 
@@ -54,16 +54,20 @@ export function isChosenGift(gift: PickerGift, { chosen, chosenId }: GiftWish, {
   return gift.name === chosen && (!decides || idsOf(gift).includes(id));
 }
 
-/** What to take for a gift that is no longer offered: the nearest price, then the cheaper, more common, older one. */
+/**
+ * What to take for a gift that is no longer offered: the nearest price, then the cheaper one, then the gift itself, which
+ * TikTok often sends with a new id, then the more common, older one.
+ */
 export function retiredSwapCandidate(
   gifts: readonly PickerGift[],
-  { coins }: PickerGift,
+  { name, coins }: PickerGift,
   region: string,
 ): PickerGift | null {
   const price = numberOr(coins, 0);
   const rankOf = (gift: PickerGift): number[] => {
     const own = numberOr(gift.coins, 0);
-    return [Math.abs(own - price), own, -(gift.regions?.length ?? 0), numberOr(gift.id, 0)];
+    const isItself = giftKey(gift.name) === giftKey(name);
+    return [Math.abs(own - price), own, isItself ? 0 : 1, -(gift.regions?.length ?? 0), numberOr(gift.id, 0)];
   };
   const ranked = gifts
     .filter((gift) => gift.id != null && !gift.retired && isOffered(gift, region))

@@ -1,9 +1,10 @@
 import { textOf } from '../../../../rules/text.ts';
+import { place } from '../../frame/place.ts';
 import { noteRead } from '../../saving/line.ts';
 import { askFor } from '../../saving/request.ts';
-import { type GiftTab, giftsIn, giftTabs, knownGifts, ownGiftsRead } from './gift-list.ts';
+import { type GiftTab, giftsIn, giftTabs, knownGifts, ownGiftsRead, refreshGifts } from './gift-list.ts';
 import { giftRegion } from './gift-region.ts';
-import { findGift, type GiftRef, withIds, withNames } from './known-gifts.ts';
+import { findGift, type GiftRef, hasOtherIds, withIds, withNames } from './known-gifts.ts';
 
 const MOST_IDS = 200;
 
@@ -16,12 +17,17 @@ let left: readonly GiftRef[] = [];
 /** Looks elsewhere for the gifts that the list at hand lacks: other platforms', and those that TikTok has ended. */
 export async function fillOtherGiftNames(wanted: readonly GiftRef[]): Promise<void> {
   await ownGiftsRead();
-  const missing = wanted.filter((gift) => gift.giftName && !findGift(knownGifts.peek(), gift));
+  const missing = wanted.filter(isMissing);
   if (missing.length === 0) return;
   const platforms = giftTabs().flatMap(({ name }) => (name === 'tiktok' ? [] : name));
   const areRead = await Promise.all([lookupRetiredGifts(missing), ...platforms.map(readOther)]);
   if (areRead.includes(false)) left = [...left, ...missing];
   noteRead(fillLeftNames, { ok: left.length === 0, status: 0 });
+}
+
+function isMissing(wanted: GiftRef): boolean {
+  const gift = findGift(knownGifts.peek(), wanted);
+  return Boolean(wanted.giftName) && (!gift || hasOtherIds(gift, wanted));
 }
 
 function fillLeftNames(): Promise<void> {
@@ -46,8 +52,12 @@ function readOther(platform: GiftTab): Promise<boolean> {
 async function lookupRetiredGifts(wanted: readonly GiftRef[]): Promise<boolean> {
   // Without TikTok's list every gift would seem to have ended.
   if (knownGifts.peek().byId.size === 0) return false;
-  const ids = new Set(wanted.map(({ giftId }) => textOf(giftId ?? '')));
-  const unasked = [...ids].filter((id) => /^\d+$/.test(id) && !askedIds.has(id) && !knownGifts.peek().byId.has(id));
+  const ids = [...new Set(wanted.map(({ giftId }) => textOf(giftId ?? '')))];
+  const isUnasked = (id: string) => /^\d+$/.test(id) && !askedIds.has(id) && !knownGifts.peek().byId.has(id);
+  if (!ids.some(isUnasked)) return true;
+  // The list may be older than the rule, which was made on the phone.
+  if (place.inProgram && !(await refreshGifts())) return false;
+  const unasked = ids.filter(isUnasked);
   if (unasked.length === 0) return true;
   for (const id of unasked) askedIds.add(id);
   const query = new URLSearchParams({ ids: unasked.slice(0, MOST_IDS).join() });
