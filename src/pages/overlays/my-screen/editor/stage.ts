@@ -176,9 +176,13 @@ export function createStage({ onSelect, onMove, onDrop }: Options): Stage {
       handle.hidden = !grabbed;
       if (!grabbed) return;
       const { x, y, w, h } = grabbed.box;
-      // In view also where the corner isn't.
-      const within = (at: number) => `clamp(8px, ${at}%, 100% - 8px)`;
-      Object.assign(handle.style, { left: within(x + w), top: within(y + h) });
+      // In view also where the corner isn't. Of a small frame it leaves enough to move it by.
+      const along = (corner: number, side: number) => {
+        const inside = `min(16px, ${side * 0.4}%)`;
+        return [`calc(clamp(8px, ${corner}%, 100% - 8px) - ${inside})`, `calc(16px + ${inside})`] as const;
+      };
+      const [[left, width], [top, height]] = [along(x + w, w), along(y + h, h)];
+      Object.assign(handle.style, { left, top, width, height });
     },
   };
 }
