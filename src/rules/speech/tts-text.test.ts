@@ -63,7 +63,7 @@ test.each([
   ['死ね', '死\u{e0100}ね'],
   ['死ね', '死\u0336ね\u0336'],
   ['ばか、あほ', 'あほだ'],
-  ['كلب، حمار', 'يا حمار'],
+  ['كلب، حمار', 'يا حَمـار'],
   ['ばか， あほ,まぬけ', 'あほ'],
 ])('the forbidden word %s is known in “%s”', (ngWords, comment) => {
   expect(sentence('comment', says(comment), { ngWords })).toBe('');
@@ -73,6 +73,8 @@ test.each([
   ['sik', 'Sık sık geliyorum'],
   ['b.ka\n(', 'baka'],
   ['1,000円、', '1'],
+  ['はか', 'ばか'],
+  ['ano', 'feliz año'],
 ])('the forbidden word %j isn’t in “%s”', (ngWords, comment) => {
   expect(sentence('comment', says(comment), { ngWords })).toBe(comment);
 });

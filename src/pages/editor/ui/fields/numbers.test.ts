@@ -18,6 +18,8 @@ test.each<[typed: string, whole: number | null, fraction: number | null]>([
   ['0,125', 0.125, 0.125],
   // From Arabic, Persian, Nepali and Burmese keyboards.
   ['١٢٫٥', 12.5, 12.5],
+  ['−١٢٫٥', -12.5, -12.5],
+  ['٢،٥', 25, 2.5],
   ['۱۰٬۰۰۰', 10_000, 10_000],
   ['९८', 98, 98],
   ['၁၀၉', 109, 109],
@@ -33,5 +35,6 @@ test.each<[typed: string, whole: number | null, fraction: number | null]>([
 test('a field of numbers keeps what a number is made of', () => {
   expect(numberSigns('¥１，５００ 円')).toBe('１，５００');
   expect(parseNumber(numberSigns('０。５秒'), { fractions: true })).toBe(0.5);
+  expect(parseNumber(numberSigns('٢،٥ ث'), { fractions: true })).toBe(2.5);
   expect(parseNumber(numberSigns('ー５０点', { negative: true }))).toBe(-50);
 });
