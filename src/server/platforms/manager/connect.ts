@@ -219,7 +219,10 @@ export function createConnect(
     }
     const entry = { tiktokLive: connection, setId, platform, ...(once && { once }) };
     connection.on('heard', live.noteHeard);
-    connection.on('reopened', () => beginLive(connection, username, connections.connectedPlatformCount(username) > 1));
+    connection.on('reopened', () => {
+      services.log.log(platform, `接続成功: ${target}`);
+      beginLive(connection, username, connections.connectedPlatformCount(username) > 1);
+    });
     wireViewerEvents(connection, username, entry);
 
     if (connection.roomId) {
