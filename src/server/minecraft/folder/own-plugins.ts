@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { namesIn } from '../../../common/names-in.ts';
 import { readJson } from '../../../common/read-json.ts';
 import { isDeviceName, SIGNS_NOT_ON_WINDOWS } from '../../../common/windows-names.ts';
 import { discard, isLocked, rename, replaceLargeFile } from '../../../common/write-file.ts';
@@ -234,14 +235,6 @@ function cleanFileName(chosen: string): string {
   // It would be deleted as an old version of the common plugin.
   const isCommon = COMMON_NAMES.some((known) => lower.startsWith(`${known}-`) || lower === `${known}.jar`);
   return isCommon || isDeviceName(name) ? `my-${name}` : name;
-}
-
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder);
-  } catch {
-    return [];
-  }
 }
 
 async function readPluginFile(path: string): Promise<PluginInfo | null> {
