@@ -122,7 +122,10 @@ export function createConnect(
 
     const pause = cooldownOf(request);
     if (pause > 0) {
-      return refuse(`⏳ レート制限のクールダウン中です（残り${Math.ceil(pause / 1000)}秒）`, 'disconnected');
+      return refuse(
+        `⏳ 接続が混み合っています。少しお待ちください（残り${Math.ceil(pause / 1000)}秒）`,
+        'disconnected',
+      );
     }
 
     const other = connectingUsers.get(username);

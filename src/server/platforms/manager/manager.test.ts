@@ -426,11 +426,11 @@ test('what stands in the way of a connect is told, and costs nothing that is liv
   db.updateStreamerYoutube(streamerId, '');
   db.updateStreamerProfile(streamerId, '', '');
   expect(await said('youtube')).toEqual([
-    '❌ YouTube のチャンネルIDが未設定です。アカウント欄から入力してください',
+    '❌ YouTube のチャンネルIDが未設定です。「設定」から入力してください',
     'disconnected',
   ]);
   expect(await said('kick')).toEqual([
-    '❌ Kick のチャンネル名が未設定です。アカウント欄から入力してください',
+    '❌ Kick のチャンネル名が未設定です。「設定」から入力してください',
     'disconnected',
   ]);
   db.updateStreamerKick(streamerId, 'mika', null);
@@ -455,7 +455,7 @@ test('what stands in the way of a connect is told, and costs nothing that is liv
   live.youtube.failure = Object.assign(new Error('429'), { retryAfter: 300_000 });
   expect((await said('youtube'))[0]).toMatch('レート制限）。このまま');
   await vi.advanceTimersByTimeAsync(299_900);
-  expect(await said('youtube')).toEqual(['⏳ レート制限のクールダウン中です（残り1秒）', 'disconnected']);
+  expect(await said('youtube')).toEqual(['⏳ 接続が混み合っています。少しお待ちください（残り1秒）', 'disconnected']);
   services.connectionManager.disconnectOnePlatform(streamerId, username, 'twitch');
   expect(await said('twitch')).toEqual(['✅ Twitch接続成功！ mika', 'connected']);
   expect(live.connected()).toEqual(['tiktok', 'twitch']);

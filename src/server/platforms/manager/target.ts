@@ -66,19 +66,17 @@ export function targetLabel(platform: Platform, account: AccountNames): string {
 export function missingEntry(platform: Platform, account: AccountNames): string {
   switch (platform) {
     case 'youtube':
-      return account.youtubeChannelId ? '' : '❌ YouTube のチャンネルIDが未設定です。アカウント欄から入力してください';
+      return account.youtubeChannelId ? '' : '❌ YouTube のチャンネルIDが未設定です。「設定」から入力してください';
     case 'kick':
-      if (!account.kickChannel) return '❌ Kick のチャンネル名が未設定です。アカウント欄から入力してください';
-      return account.kickRooms
-        ? ''
-        : '❌ Kick のチャンネルをまだ確認できていません。サイトのアカウント欄で保存し直してください';
+      if (!account.kickChannel) return '❌ Kick のチャンネル名が未設定です。「設定」から入力してください';
+      return account.kickRooms ? '' : '❌ Kick のチャンネルをまだ確認できていません。「設定」で保存し直してください';
     case 'twitch': {
       const wrong = wrongInTwitchName(account.twitchChannel);
       return wrong && `❌ ${wrong}`;
     }
     case 'tiktok': {
       const id = normalizeTiktokId(account.tiktokId);
-      if (!id) return '❌ TikTok ID が未設定です。アカウント欄から入力してください';
+      if (!id) return '❌ TikTok ID が未設定です。「設定」から入力してください';
       const wrong = wrongInTiktokId(id);
       return wrong && `❌ ${wrong}`;
     }

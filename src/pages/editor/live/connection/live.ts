@@ -192,7 +192,7 @@ export async function doToggleService(site: Platform): Promise<void> {
 }
 
 const ENTER_NAME: Readonly<Record<Platform, string>> = {
-  tiktok: 'TikTok IDをプロフィールで設定してください',
+  tiktok: 'TikTok IDを設定してください',
   youtube: 'YouTube のチャンネルIDを設定してください',
   kick: 'Kick のチャンネル名を設定してください',
   twitch: 'Twitch のチャンネル名を設定してください',

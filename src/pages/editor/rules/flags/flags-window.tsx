@@ -22,7 +22,7 @@ export function FlagsWindow() {
   return (
     <Window title="フラグ管理" onClose={close}>
       <p class="flags-note">
-        アクションを分類する見出しです。並び順は「フラグ別ローテーション」テーマの表示順になります。ドラッグ（≡）で並べ替えできます。
+        アクションを分類する見出しです。並び順は「フラグ別ローテーション」テーマの表示順になります。ドラッグで並べ替えできます。
       </p>
       <FlagList edited={edited} onEdit={setEdited} />
       <AddNamed

@@ -47,7 +47,7 @@ export function RouletteWindow() {
       onClose={close}
     >
       <p class="roulettes-note">
-        ルーレットの候補ギフトをまとめる「タグ」です（例：低額／中額／高額、妨害／お助け）。✎で含めるギフトを選べます。ドラッグ（≡）で並べ替えできます。
+        ルーレットの候補ギフトをまとめる「タグ」です（例：低額／中額／高額、妨害／お助け）。✎で含めるギフトを選べます。ドラッグで並べ替えできます。
       </p>
       <RouletteList />
       <Fold title="新しいタグを追加" startsOpen={editedRoulette.value === null}>

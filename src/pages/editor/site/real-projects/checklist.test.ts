@@ -27,13 +27,13 @@ test.each([
     'a step of an old rule names neither target nor plug',
     room('plug'),
     [rule(on), rule({ type: 'command' }, { type: 'command' })],
-    ['done', 'done', 'プラグが選ばれていない行が 1 個あります（行の「編集」から）'],
+    ['done', 'done', 'プラグが選ばれていない行が 1 個あります（行を押して選びます）'],
   ],
   [
     'a plug that nobody tells what to do stays as it is',
     room('plug'),
     [rule(on), rule(on, wait, { ...on, command: '' })],
-    ['done', 'done', '動作が選ばれていない行が 1 個あります（行の「編集」から）'],
+    ['done', 'done', '動作が選ばれていない行が 1 個あります（行を押して選びます）'],
   ],
 ])('%s', (_, machines, rules, expected) => {
   expect(checklist(machines, rules).map(({ is, reason }) => reason || is)).toEqual(expected);

@@ -19,8 +19,8 @@ export function checklist(machines: Machines | null, rules: readonly Rule[] | nu
   const hasPlug = machines?.all.some(isPlug);
   const { all, none, idle } = realSbSteps(rules ?? []);
   const lacking = none
-    ? `プラグが選ばれていない行が ${none} 個あります（行の「編集」から）`
-    : `動作が選ばれていない行が ${idle} 個あります（行の「編集」から）`;
+    ? `プラグが選ばれていない行が ${none} 個あります（行を押して選びます）`
+    : `動作が選ばれていない行が ${idle} 個あります（行を押して選びます）`;
   return [
     check('SwitchBot をつなぐ', isConnected, machines?.problem),
     check(

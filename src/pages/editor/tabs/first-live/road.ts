@@ -64,7 +64,7 @@ export const START_STEPS: Readonly<Record<StepId, Step>> = {
   },
   gameset: {
     title: 'ゲームのセットを作る',
-    text: 'ギフトごとの動きが入ったセットを作ります。作ったら「実行」で試せます。',
+    text: 'ギフトごとの動きが入ったセットを作ります。',
     isManual: true,
   },
   gameov: {
@@ -89,8 +89,8 @@ export const START_STEPS: Readonly<Record<StepId, Step>> = {
   },
   connect: {
     title: '配信サイトにつなぐ',
-    text: '配信を始めたら、画面右上の札を押してつなぎます。札が緑になれば、ギフトが届くようになります。',
-    phoneText: '配信を始めたら、下のボタンかホームの「配信につなぐ」でつなぎます。緑になれば準備完了です。',
+    text: '配信を始めたら、画面の上の「配信に接続」を押してつなぎます。緑になれば、ギフトが届くようになります。',
+    phoneText: '配信を始めたら、下のボタンでつなぎます。緑になれば準備完了です。',
     isDone: ({ isLive }) => isLive,
     isManual: true,
   },

@@ -117,7 +117,7 @@ export async function sendSubscription(card: Tested): Promise<void> {
   const platform = testSite(card);
   const body: TestBody = { kind: 'subscribe', target: card.kind.id, ...(platform !== 'tiktok' && { platform }) };
   if ((await send(body)) !== null && ignoresSubscriptions(card)) {
-    pcToast('「サブスクでも動かす」が OFF なので、サブスクでは動きません（設定で ON にすると動きます）');
+    pcToast('「サブスクでも動かす」などの設定が OFF なので、サブスクでは動きません（ON にすると動きます）');
   }
 }
 

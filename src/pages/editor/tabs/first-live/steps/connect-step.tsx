@@ -27,8 +27,8 @@ export function ConnectStep() {
       ) : (
         <Figure
           path="/guide/start-connect.webp"
-          title="画面右上の札"
-          caption="画面右上の札でも同じです。ギフトが届くのは、ここでつないでいる間だけです。"
+          title="画面の上の「配信に接続」"
+          caption="画面の上の「配信に接続」でも同じです。ギフトが届くのは、ここでつないでいる間だけです。"
         />
       )}
       <p>配信の前に準備だけ済ませたいときは、「完了」を押して閉じられます。</p>

@@ -48,7 +48,7 @@ export function GameStep() {
         })}
       </div>
       {chosen === 'mc' && <PlayerName />}
-      {chosen === 'other' && <p>次の段で、「ゲーム」タブから遊びたいゲームを選びます。</p>}
+      {chosen === 'other' && <p>次の段で、遊びたいゲームを選びます。</p>}
     </>
   );
 }

@@ -26,7 +26,7 @@ export function SetStep() {
         のサーバーに入ります。
       </p>
       <Figure path="/guide/minecraft-join.webp" title="「マルチプレイ」からサーバーに入る画面" />
-      <p>3. 作ったセットを開いて、演出の「実行」を押します。ゾンビが湧けば準備OKです。</p>
+      <p>3. 作ったセットを開いて、演出の「実行」を押します。ゲームに変化が起きれば準備OKです。</p>
       <Figure path="/guide/mc-test-run.webp" title="演出の「実行」ボタン" />
     </>
   );

@@ -9,7 +9,7 @@ const FAQ = [
   },
   {
     question: 'どこに貼ればいいですか？',
-    answer: 'OBS や TikTok LIVE Studio の「ブラウザソース」に、カードの URL を貼るだけです。',
+    answer: 'OBS は「ブラウザ」、TikTok LIVE Studio は「リンク」に、カードの URL を貼るだけです。',
   },
 ];
 

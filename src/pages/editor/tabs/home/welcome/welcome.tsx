@@ -122,7 +122,7 @@ function TryIt() {
     <section class="try-it">
       <div>
         <h2>まずは触ってみる</h2>
-        <p>カードの「▶ テスト送信」で、演出の見え方をすぐ確認できます。</p>
+        <p>カードの「テスト送信」で、演出の見え方をすぐ確認できます。</p>
       </div>
       <Button
         onPress={() => {

@@ -43,7 +43,7 @@ export async function acquire(id: number): Promise<void> {
     const known = findWork(id);
     if (page) {
       (payment ?? openEarly()).show(page);
-      pcToast('サイトの作品のページを開きました。お支払いが済むと「手に入れた物」に入ります');
+      pcToast('サイトの作品のページを開きました。お支払いが済むと、オーバーレイの「手に入れた物」に入ります');
       unpaid.add(id);
       setTimeout(() => unpaid.delete(id), PATIENCE_MS);
       // A browser may take its time to open, and a second press would open a second page to pay on.

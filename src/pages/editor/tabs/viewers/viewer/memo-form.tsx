@@ -77,7 +77,7 @@ export function MemoForm({ viewer }: { viewer: OpenedViewer }) {
         <Button kind="main" onPress={() => saveMemo(viewer)}>
           メモを保存
         </Button>
-        <small>配信補助画面で名前を押したときにも出ます</small>
+        <small>ライブモニターで名前を押したときにも出ます</small>
       </footer>
     </section>
   );
