@@ -92,7 +92,14 @@ export function toGiveUp(state: LiveState, pressed?: Platform): Platform | 'all'
 export function connectAll(state: LiveState, sites: readonly Platform[], now: number): LiveState {
   // The streamer does what the alarm asks for.
   const hasDropped = state.hasDropped && returningSites(state).length > 0;
-  return takeNext({ ...state, queue: sites, hasDropped }, now);
+  const next = { ...state, queue: [...state.queue, ...sites], hasDropped };
+  return state.connecting ? next : takeNext(next, now);
+}
+
+/** The streamer doesn't want them any more. */
+export function cut(state: LiveState, sites: Platform | 'all'): LiveState {
+  const ended = state.ended.filter((site) => sites !== 'all' && site !== sites);
+  return { ...state, queue: [], isCutting: true, ended };
 }
 
 /** The server has told how things are. */
@@ -109,8 +116,8 @@ function endedSites(state: LiveState, next: LiveState): readonly Platform[] {
   const live = liveSites(next);
   const returning = returningSites(next);
   if (live.length + returning.length === 0) return [];
-  const known = new Set([...state.ended, ...liveSites(state)]);
-  return [...known].filter((site) => !live.includes(site) && (!state.isCutting || returning.includes(site)));
+  const dropped = liveSites(state).filter((site) => !state.isCutting || returning.includes(site));
+  return [...new Set([...state.ended, ...dropped])].filter((site) => !live.includes(site));
 }
 
 /** The next site has its turn when the one before it is live, or has had its time. */

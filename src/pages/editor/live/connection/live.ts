@@ -9,6 +9,7 @@ import { type Answer, ask, failureText, hasNoAnswer, tell } from '../../saving/r
 import { appConfirm, pcToast, TX } from '../../ui/index.ts';
 import {
   connectAll,
+  cut,
   isConnecting,
   isOnAir,
   type LiveState,
@@ -239,7 +240,7 @@ async function disconnect(sites: Platform | 'all', done: string) {
   const isGivenUp = connecting && (sites === 'all' || sites === connecting.site);
   // First, for a question about it goes with the next state.
   if (isGivenUp) givenUp = connecting;
-  become({ ...state.value, queue: [], isCutting: true });
+  become(cut(state.value, sites));
   knowsEnd = Number.POSITIVE_INFINITY;
   const answer = await tell('POST', '/api/live/disconnect', { body: sites === 'all' ? {} : { platform: sites } });
   pcToast(answer.ok ? done : '通信に失敗しました');
