@@ -74,8 +74,21 @@ export function readGifts(): Promise<boolean> {
 
 async function readNow(address: string): Promise<boolean> {
   const isRead = await list.read(address);
-  if (isRead && isTiktok(address)) ownGifts = addOwn(address);
+  if (isRead && isTiktok(address)) {
+    ownGifts = addOwn(address);
+    if (!hasAll && !giftList.peek()?.updatedAt) void fetchAll();
+  }
   return isRead;
+}
+
+let hasAll = !place.inProgram;
+
+/** Who is new here has only the few gifts that ship with the program, until the member site has sent the others. */
+async function fetchAll(): Promise<void> {
+  // The list is read anew meanwhile.
+  hasAll = true;
+  hasAll = await refreshGifts(false);
+  noteRead(fetchAll, { ok: hasAll, status: 0 });
 }
 
 let ownGifts: Promise<void> | null = null;
