@@ -1,6 +1,6 @@
 import { computed } from '@preact/signals';
 import { actionUsesMc } from '../../../../rules/steps.ts';
-import { hasWebGame, multiGameById } from '../../boot.ts';
+import { boot, hasWebGame, multiGameById } from '../../boot.ts';
 import { sendGameById, sendGamesState } from '../../devices/pc-games/index.ts';
 import { place } from '../../frame/place.ts';
 import { actions, actionsState } from './rules.ts';
@@ -15,6 +15,8 @@ export interface SetNeeds {
   webGames: readonly string[];
   /** Those for several players. */
   multiGames: readonly string[];
+  /** Those that the account may use no more. None before the site has said which it may. */
+  missingWebGames: readonly string[];
   roblox: boolean;
   robloxEgg: boolean;
   pavlok: boolean;
@@ -26,6 +28,7 @@ const BEFORE_READ: SetNeeds = {
   games: [],
   webGames: [],
   multiGames: [],
+  missingWebGames: [],
   roblox: false,
   robloxEgg: false,
   pavlok: false,
@@ -44,6 +47,7 @@ export const setNeeds = computed((): SetNeeds => {
     games: usedGames.value.filter(isHandledHere),
     webGames: usedWebGames.value.filter(hasWebGame),
     multiGames: usedWebGames.value.filter(multiGameById),
+    missingWebGames: boot.STUDIO_EARLY ? [] : usedWebGames.value.filter((id) => !hasWebGame(id) && !multiGameById(id)),
     roblox: rules.some(actionUsesRoblox),
     robloxEgg: rules.some(actionUsesRobloxEgg),
     pavlok: rules.some(actionUsesPavlok),
@@ -63,9 +67,8 @@ export const needsGameList = computed(() => usedGames.value.length + usedWebGame
 
 /** Null while there is something to connect to. A game counts also when the program has no panel for it. */
 export const hintForNoNeeds = computed(() => {
-  const { minecraft, webGames, multiGames, roblox, pavlok } = setNeeds.value;
-  const uses = [usedGames.value, webGames, multiGames].some(({ length }) => length > 0);
-  if (uses || minecraft || roblox || pavlok) return null;
+  const { minecraft, roblox, pavlok } = setNeeds.value;
+  if (needsGameList.value || minecraft || roblox || pavlok) return null;
   return actions.value?.length
     ? 'このセットの演出は、つなぐ物（マイクラのサーバー・ゲームなど）を使いません'
     : '演出を足すと、ここにつなぐ物（マイクラのサーバー・ゲームなど）が出ます';

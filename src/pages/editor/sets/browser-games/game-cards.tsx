@@ -1,9 +1,13 @@
+import { computed } from '@preact/signals';
 import { GameCover, sendGameById } from '../../devices/pc-games/index.ts';
+import { setNeeds } from '../../rules/rule-list/index.ts';
 import { Button } from '../../ui/index.ts';
 import { CopyAddress } from '../game-settings/index.ts';
-import { COUNTER_GAME, findWebGame, openWebPage, type WebGame } from '../games/index.ts';
+import { COUNTER_GAME, findMissingGame, findWebGame, openWebPage, type WebGame } from '../games/index.ts';
 import { usedWebGames } from './game-screens.tsx';
 import { openGameSettings } from './opened-game.ts';
+
+const missingGames = computed(() => setNeeds.value.missingWebGames.flatMap((id) => findMissingGame(id) ?? []));
 
 /** Beside the rules: the games of the browser that they drive. */
 export function GameCards() {
@@ -11,6 +15,11 @@ export function GameCards() {
     <div class="pc-games">
       {usedWebGames.value.map((game) => (
         <GameCard key={game.id} game={game} />
+      ))}
+      {missingGames.value.map(({ id, name }) => (
+        <p key={id} class="panel field-note">
+          {`「${name}」は、いま使えません。ギフトが届いても、このゲームでは何も起きません。`}
+        </p>
       ))}
     </div>
   );
