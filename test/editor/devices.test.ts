@@ -41,6 +41,10 @@ function asShell(message: ServerToShell, reply: (message: ShellToServer) => void
   if (message.type === 'pick-folder') reply({ type: 'pick-folder-result', id: message.id, path: '/nowhere' });
   if (message.type === 'pavlok-status') reply({ type: 'pavlok-result', id: message.id, result: { ...now } });
   if (message.type === 'pavlok') reply({ type: 'pavlok-result', id: message.id, result: { ok: false } });
+  if (message.type === 'pavlok-disconnect') {
+    now = away;
+    reply({ type: 'pavlok-result', id: message.id, result: { ok: true } });
+  }
   if (message.type !== 'pavlok-connect') return;
   asked.push({ ...message, id: '' });
   now = said.shift() ?? now;
@@ -120,4 +124,7 @@ test('the streamer says which wristband is the right one, and hears why it doesn
   expect([await own.count(), await pavlok.getByRole('button', { name: '試す（弱い振動）' }).count()]).toEqual([0, 1]);
   const connect = { type: 'pavlok-connect', id: '' };
   expect(asked).toEqual([connect, { ...connect, deviceId: wristband.id }, connect]);
+  // Too many gifts hurt.
+  await pavlok.getByRole('button', { name: '切る' }).click();
+  await expect.poll(() => pavlok.textContent()).toContain('未接続');
 });

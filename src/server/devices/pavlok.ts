@@ -159,6 +159,7 @@ export function mountPavlok(app: Express, services: Pick<Services, 'gate' | 'pav
   });
 
   const orders: Record<string, PavlokRequest> = {
+    disconnect: { type: 'pavlok-disconnect' },
     forget: { type: 'pavlok-forget' },
     'bt-settings': { type: 'pavlok-bt-settings' },
     test: TEST,

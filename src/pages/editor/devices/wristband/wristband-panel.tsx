@@ -1,7 +1,9 @@
 import { Button } from '../../ui/index.ts';
 import {
+  isLinked,
   pavlokBtSettings,
   pavlokConnect,
+  pavlokDisconnect,
   pavlokForget,
   pavlokPairNow,
   pavlokTest,
@@ -36,6 +38,7 @@ export function WristbandPanel() {
           </Button>
         )}
         {state === 'connected' && <Button onPress={pavlokTest}>試す（弱い振動）</Button>}
+        {isLinked(wristband) && <Button onPress={pavlokDisconnect}>切る</Button>}
         {!isConnecting && (savedName || state === 'connected') && (
           <Button kind="quiet" onPress={pavlokForget}>
             別の Pavlok に変える

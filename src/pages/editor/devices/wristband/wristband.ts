@@ -99,6 +99,8 @@ export async function pavlokForget(): Promise<void> {
   pcToast('覚えていた Pavlok を忘れました（つながっていれば切りました）。「Pavlokとつなぐ」で選び直してください');
 }
 
+/** Ends at once what is still to be felt. It stays remembered. */
+export const pavlokDisconnect = () => order('disconnect');
 export const pavlokTest = () => order('test');
 export const pavlokBtSettings = () => order('bt-settings');
 
