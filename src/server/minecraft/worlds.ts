@@ -63,7 +63,8 @@ export function hasOthersWorld({ config, db }: Pick<Services, 'config' | 'db'>, 
 /** Null when nothing tells: then it is the set's whose number it has. */
 function ownerOf(serverDir: string, setId: number, db: Services['db']): Owner | null {
   const tag = formerTagIn(serverDir, setId);
-  if (tag && db.getSetting(MARKED) !== null) return { setId, siteId: siteIdByName(tag, setId, db), playedAt: 0 };
+  if (tag && db.getSetting(MARKED) === null) return null;
+  if (tag) return { setId, siteId: siteIdByName(tag, setId, db), playedAt: 0 };
   const { siteId, playedAt, ...written } = readJson(join(serverDir, OWNER));
   if (written.setId !== setId || (siteId !== null && typeof siteId !== 'string')) return null;
   return { setId, siteId, playedAt: numberOr(playedAt, 0) };
