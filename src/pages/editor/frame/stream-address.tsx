@@ -12,7 +12,7 @@ const viewUrl = signal(place.inProgram || !boot.STUDIO_OT ? '' : `${siteOrigin()
 export function noStreamAddress(): string {
   return isSiteAway.value
     ? 'サイトにつながりません（インターネットを確かめてください）'
-    : '先に配信サービスへ接続してください（接続するとURLが出ます）';
+    : 'URL を準備中です。少し待ってからもう一度押してください';
 }
 
 /** A new token makes the old address useless at once, and nobody may copy that one. */
@@ -44,19 +44,16 @@ interface StreamAddressProps {
   /** The address itself is hidden, and only the button seen. */
   folded?: boolean;
   button?: string;
-  /** What a press says while there is no address. */
-  reason?: string;
 }
 
-export function StreamAddress(props: StreamAddressProps) {
-  const { query, folded = false, button = 'URLをコピー', reason = noStreamAddress() } = props;
+export function StreamAddress({ query, folded = false, button = 'URLをコピー' }: StreamAddressProps) {
   return (
     <CopyField
       label="配信ソフトに貼るURL"
       button={button}
       value={streamAddress(query)}
       folded={folded}
-      missing={{ placeholder: '接続準備中...', reason }}
+      missing={{ placeholder: '接続準備中...', reason: noStreamAddress() }}
     />
   );
 }

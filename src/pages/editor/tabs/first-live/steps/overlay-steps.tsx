@@ -14,8 +14,6 @@ import { flowGameKind, flowMadeAct, isMadeSetOpen, madeSet } from '../made-set.t
 
 /** What goes into the streaming software, and how. */
 
-const NOT_READY = 'URL を準備中です。少し待ってからもう一度押してください';
-
 /** The gift list and the smart bar of the set in use. */
 export function SetOverlaysStep() {
   const what = isMadeSetOpen.value ? `作ったセット「${madeSet.value?.name}」` : '今使っているセット';
@@ -37,12 +35,12 @@ function Previews() {
       <section class="guide-overlay">
         <h4>ギフト一覧</h4>
         {list.frame}
-        <StreamAddress button="コピー" reason={NOT_READY} />
+        <StreamAddress button="コピー" />
       </section>
       <section class="guide-overlay">
         <h4>スマートバー</h4>
         {bar.frame}
-        <StreamAddress query="?view=smart-bar" button="コピー" reason={NOT_READY} />
+        <StreamAddress query="?view=smart-bar" button="コピー" />
       </section>
     </>
   );
@@ -136,7 +134,7 @@ function Pick({ icon, name: label, text, query, children }: PickProps) {
         {label}
       </h4>
       <p>{text}</p>
-      <StreamAddress query={query} reason={NOT_READY} />
+      <StreamAddress query={query} />
     </section>
   );
 }
