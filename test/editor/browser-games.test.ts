@@ -62,7 +62,7 @@ function stored(set: string, game: string) {
 test('one press starts a game with its set in use, and a gift moves something in it', async () => {
   const editor = await openEditor();
   await editor.press('モバイル');
-  await editor.page.getByText('先にアプリと連携してください').waitFor({ state: 'detached' });
+  await editor.page.getByText('接続準備中').waitFor({ state: 'detached' });
   const game = await openedBy(editor.page, () => editor.onCard(CHICKEN, 'プレイ'));
   const hero = game.locator('[data-hero]');
   await game.getByText('Doughnut →').waitFor();

@@ -24,7 +24,7 @@ export function MobileTab(props: SetListProps) {
         {!overlayToken() && !isSiteAway.value && (
           <p class="mobile-note mobile-missing" role="status">
             <Icon name="info" />
-            先にアプリと連携してください（アプリを一度起動）
+            {place.inProgram ? '接続準備中...' : '先にアプリと連携してください（アプリを一度起動）'}
           </p>
         )}
       </header>

@@ -75,7 +75,7 @@ export function AppStep() {
       <Figure
         path="/guide/start-app-launch.webp"
         title="画面右上の「アプリを起動」"
-        caption="インストールしたら、画面右上の「アプリを起動」を押します。アプリが開き、このアカウントとつながります。"
+        caption="インストールしたら、上の「アプリを起動」を押します。アプリが開き、このアカウントとつながります。"
       />
     </>
   );
