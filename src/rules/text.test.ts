@@ -25,7 +25,9 @@ test.each([
   ['أَحمد', 'احمد', true],
   ['مـحـمـد', 'محمد', true],
   ['M\u0336i\u0336ka', 'mika', true],
-  ['İrem', 'irem', true],
+  ['İrem IŞIK', 'irem isik', true],
+  ['ışık', 'IŞIK', true],
+  ['Đặng Łucja', 'dang lucja', true],
   ['ｶﾞチャ', 'がちゃ', true],
   ['하이'.normalize('NFD'), '하이', true],
   // Other letters, not the same with an accent.
