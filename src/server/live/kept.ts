@@ -28,8 +28,11 @@ export function keepInFile({ config, db, log }: Pick<Services, 'config' | 'db' |
   let written = '';
 
   function restore() {
-    const { heard, streaks, numbers, coinsBySource, namelessLikes, followers, newFollowers } = readJson(file);
+    const { heard, chat, streaks, numbers, coinsBySource, namelessLikes, followers, newFollowers } = readJson(file);
     live.heardMessages.push(...asList(heard).map(textOf));
+    const { videoId, readAt, ids } = asRecord(chat);
+    Object.assign(live.readChat, { videoId: textOf(videoId ?? ''), readAt: numberOr(readAt, 0) });
+    live.readChat.ids.push(...asList(ids).map(textOf));
     for (const [key, counted] of asList(streaks).map(asList)) {
       const { count, at } = asRecord(counted);
       live.giftComboLastCount.set(textOf(key), { count: numberOr(count, 0), at: numberOr(at, 0) });
@@ -50,6 +53,7 @@ export function keepInFile({ config, db, log }: Pick<Services, 'config' | 'db' |
   const text = () =>
     JSON.stringify({
       heard: live.heardMessages,
+      chat: live.readChat,
       streaks: [...live.giftComboLastCount],
       numbers: Object.fromEntries([...live.metricsStore].filter(([key]) => key.startsWith('tiktok.'))),
       coinsBySource: live.coinTotalsBySource,

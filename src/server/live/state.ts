@@ -28,6 +28,8 @@ export interface LiveState {
   readonly giftComboLastCount: StreakCount;
   /** Ids of TikTok's latest messages, which a new line repeats. */
   readonly heardMessages: string[];
+  /** How far YouTube's chat is read: of which video, until when by a steady clock, and the ids of the latest entries. */
+  readonly readChat: { videoId: string; readAt: number; readonly ids: string[] };
 
   /** Start of the live clock in ms, null while it stands still. */
   getStartedAt(): number | null;
@@ -137,6 +139,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     switchedOffTold: new Set(),
     giftComboLastCount: new Map(),
     heardMessages: [],
+    readChat: { videoId: '', readAt: 0, ids: [] },
 
     getStartedAt() {
       followClock();

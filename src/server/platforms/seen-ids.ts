@@ -1,6 +1,6 @@
 const REMEMBERED = 4000;
 /** More than a new line repeats. */
-const KEPT = 1000;
+const KEPT = 500;
 
 /**
  * True once for each id, as far back as the last thousands. Without an id there is no telling, so it counts as new.

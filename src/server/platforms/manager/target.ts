@@ -30,10 +30,11 @@ export type Connectors = { readonly [P in Platform]?: Connector };
 /** What a platform needs is loaded when it is first connected: most streamers have one or two. */
 export const CONNECTORS: Connectors = {
   tiktok: ({ tiktokId }, _, services) => createTikTokConnection(normalizeTiktokId(tiktokId), services),
-  async youtube({ youtubeChannelId }, onLog, { giftCatalog }) {
+  async youtube({ youtubeChannelId }, onLog, { giftCatalog, live }) {
     const { createYouTubeConnection } = await import('../youtube/index.ts');
     return createYouTubeConnection(youtubeChannelId, {
       gifts: giftCatalog.youTubeCatalog(),
+      soFar: live.readChat,
       onLog,
       onUnknownGift: (name, assetKey, image) => giftCatalog.contributeYouTubeGift({ name, assetKey, image }),
     });

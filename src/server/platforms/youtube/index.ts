@@ -4,7 +4,6 @@ import { connectionOver } from '../reader-connection.ts';
 import { BAD_TARGET_MESSAGE, parseTarget, VIDEO_URL_MESSAGE } from './channel.ts';
 import { chatReader } from './chat-reader.ts';
 import { officialReader } from './official-reader.ts';
-import { nothingRead } from './poll-chat.ts';
 import type { YouTubeReaderOptions } from './reader-options.ts';
 
 /** The ways to read YouTube, by the name that a setting gives them. */
@@ -33,9 +32,6 @@ export function createReader(
   return readerOf(name).create(target, options, callbacks);
 }
 
-/** As long as the program runs. */
-const soFar = nothingRead();
-
 /** `channel`: as the streamer has typed it. Fails with what to type instead. */
 export function createYouTubeConnection(
   channel: string,
@@ -44,7 +40,5 @@ export function createYouTubeConnection(
   const target = parseTarget(channel);
   if (!target) throw new Error(BAD_TARGET_MESSAGE);
   if (target.kind === 'video') throw new Error(VIDEO_URL_MESSAGE);
-  return connectionOver('yt-adapter', (callbacks) =>
-    createReader(reader, target.value, { soFar, ...options }, callbacks),
-  );
+  return connectionOver('yt-adapter', (callbacks) => createReader(reader, target.value, options, callbacks));
 }
