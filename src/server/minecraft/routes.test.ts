@@ -20,6 +20,7 @@ let other: number;
 let finishDownload: () => void;
 const pool = { startExclusive: vi.fn(async () => {}), resetExclusive: vi.fn(async () => {}), getManager: vi.fn() };
 const liveSets = new Map<string, { setId: number }>();
+let returningSet: number | null;
 const shown: unknown[][] = [];
 const rconCommands: string[][] = [];
 let runningSet: number | null;
@@ -28,7 +29,7 @@ beforeEach(async () => {
   vi.clearAllMocks();
   for (const list of [shown, rconCommands]) list.length = 0;
   liveSets.clear();
-  runningSet = null;
+  runningSet = returningSet = null;
   ({ db } = temporaryDatabase());
   userData = testFolder();
   const account = db.createStreamerAccount('me', '');
@@ -69,6 +70,7 @@ beforeEach(async () => {
 
   const services = {
     config: { USER_DATA: userData },
+    connectionManager: { returningSet: () => returningSet },
     connections: { connections: liveSets },
     db,
     gate: {
@@ -166,6 +168,10 @@ test('the world that viewers are watching is replaced only for who insists', asy
     409,
     { ...refusal, message: message('ワールドをリセット') },
   ]);
+  // Its line has dropped, and will be back in a moment.
+  liveSets.clear();
+  returningSet = set;
+  expect(await ask('mc-server/start', { setId: other })).toMatchObject([409, refusal]);
   expect(pool.resetExclusive).not.toHaveBeenCalled();
 
   expect(await ask('mc-server/reset', { setId: other, force: true })).toEqual(ACCEPTED);

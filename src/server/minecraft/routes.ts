@@ -11,7 +11,17 @@ import { hasOthersWorld } from './worlds.ts';
 
 type Neighbours = Pick<
   Services,
-  'config' | 'connections' | 'db' | 'gate' | 'log' | 'mcPool' | 'rcon' | 'realtime' | 'sandpour' | 'templates'
+  | 'config'
+  | 'connectionManager'
+  | 'connections'
+  | 'db'
+  | 'gate'
+  | 'log'
+  | 'mcPool'
+  | 'rcon'
+  | 'realtime'
+  | 'sandpour'
+  | 'templates'
 >;
 
 /**
@@ -185,7 +195,7 @@ export function mountGameServers(app: Express, services: Neighbours): void {
   /** The set that the live was connected with, whatever is open in the editor. */
   function liveConnectedSetId(): number | null {
     for (const { setId } of services.connections.connections.values()) if (setId) return setId;
-    return null;
+    return services.connectionManager.returningSet();
   }
 
   /** Asking doesn't make a server. */
