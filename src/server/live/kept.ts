@@ -91,9 +91,11 @@ export function keepInFile({ config, db, log }: Pick<Services, 'config' | 'db' |
     isDue = true;
     if (!hasChanged) process.once('exit', writeAtExit);
     hasChanged = true;
-    setTimeout(() => {
+    setTimeout(async () => {
+      // A slow disk gets one write at a time.
+      await writing;
       isDue = false;
-      writing = writing.then(write);
+      writing = write();
     }, WRITE_EVERY_MS).unref();
   };
 }

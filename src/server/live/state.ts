@@ -218,6 +218,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     getViewersNow: () => (Date.now() - viewersNow.at < VIEWERS_FRESH_MS ? viewersNow.n : null),
   };
   const keep = keepInFile(services, state);
+  if (state.coinTotalsBySource.tiktok > 0) state.noteRoomHeard();
   return state;
 }
 
