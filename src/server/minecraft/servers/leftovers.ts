@@ -32,8 +32,14 @@ export interface Leftovers {
    * may be running as it should.
    */
   endLeftoverIn(serverDir: string, javaExe: string, log: TellLine, signal: AbortSignal): Promise<void>;
-  /** Clears the way for a server, when no other is to run any more. Gives who keeps its port all the same. An abort makes it fail. */
-  _portBusyHolder(serverDir: string, javaExe: string, log: TellLine, signal: AbortSignal): Promise<PortHolder | null>;
+  /** Clears the way for a server, when no other is to run any more. Gives who keeps its ports all the same. An abort makes it fail. */
+  _portBusyHolders(serverDir: string, javaExe: string, log: TellLine, signal: AbortSignal): Promise<PortHolders>;
+}
+
+export interface PortHolders {
+  game: PortHolder | null;
+  /** The game itself does without it, so another program there doesn't keep it from starting. */
+  console: PortHolder | null;
 }
 
 export interface RunningServer {
@@ -170,15 +176,13 @@ export function createLeftovers(services: Pick<Services, 'config' | 'rcon'>, sys
       throw new Error('前回のMinecraftサーバーが残っています。パソコンを再起動してから、もう一度お試しください');
     },
 
-    async _portBusyHolder(serverDir, javaExe, log, signal) {
+    async _portBusyHolders(serverDir, javaExe, log, signal) {
       const port = _readServerPort(serverDir);
       if (!(await endLeftover(javaExe, log, signal, '。続けて起動します'))) {
-        return { port, plumivo: true, app: '', exeName: basename(javaExe), where: '' };
+        return { game: { port, plumivo: true, app: '', exeName: basename(javaExe), where: '' }, console: null };
       }
-      const holder = await findHolder(port, javaExe, log, signal);
-      // The game itself does without the console, so another program there doesn't keep it from starting.
-      await findHolder(_readRconPort(serverDir), javaExe, log, signal);
-      return holder;
+      const game = await findHolder(port, javaExe, log, signal);
+      return { game, console: await findHolder(_readRconPort(serverDir), javaExe, log, signal) };
     },
   };
 }
