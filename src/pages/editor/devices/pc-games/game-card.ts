@@ -81,7 +81,7 @@ export function gameCard(told: Told<GameStatus>): GameCard {
     return { lamp: 'idle', word, message: error, isBad: true, others };
   }
   if (!installed) {
-    const note = `${megabytes && `${megabytes}・`}入れたら「起動」ですぐ遊べます`;
+    const note = `${megabytes && `${megabytes}・`}入れたら「起動して遊ぶ」ですぐ遊べます`;
     return { lamp: 'idle', word, main: { label: 'ゲームを入れる', does: 'install', note }, others: [] };
   }
   const main: Deed = { label: '起動して遊ぶ', does: 'launch' };
