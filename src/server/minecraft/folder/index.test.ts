@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type PracticeDownloads, serverJar, startPracticeDownloads } from '../../../../practice/minecraft/downloads.ts';
@@ -99,6 +99,14 @@ test('a failed download leaves no server, not even an earlier one', async () => 
     expect(readdirSync(serverDir)).toEqual([]);
     answer(path, null);
   }
+});
+
+test('a server that a virus scanner takes at once is told as that', async () => {
+  vi.spyOn(log, 'push').mockImplementation((line) => {
+    if (line.includes('ダウンロード完了')) rmSync(join(serverDir, 'server.jar.tmp'));
+    return 0;
+  });
+  await expect(setUp()).rejects.toThrow('ウイルス対策ソフト');
 });
 
 test('a download ends when nothing arrives for a minute, and at once when nobody wants it any more', async () => {
