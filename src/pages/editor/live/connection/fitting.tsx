@@ -34,6 +34,14 @@ const missesGame = computed(() => {
   return status !== null && status.state !== 'disconnected' && status.missedGame !== undefined;
 });
 
+/** Whose numbers are corrected, for who looks at another set than the live's. */
+export function whoseNumbers(): string | undefined {
+  const { status, openSet, setInUse: used } = circumstances.value;
+  if (status?.state === 'disconnected' || openSet === null || used === null || openSet === used) return undefined;
+  const name = nameInUse(circumstances.value);
+  return `配信で使われているのは「${name}」です（数字を直すボタンは「${name}」に効きます）`;
+}
+
 /** Keeps the cards' marks and the line along the window's edge. */
 export function showWhatFits(): void {
   effect(() => {

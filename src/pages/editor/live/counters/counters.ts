@@ -1,8 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { LocalOverlayPayload, MetricsSnapshot } from '../../../../rules/overlay/overlay-payload.ts';
 import { onSeenServerState, onServerEvent } from '../../frame/server-events.ts';
-import { appAlert, appConfirm, keyedText, pcToast } from '../../ui/index.ts';
+import { appAlert, keyedText, pcToast } from '../../ui/index.ts';
 import { PROGRAM } from './program-counters.ts';
+import { isSureToReset } from './question.ts';
 
 /** The numbers that the stream shows, and their corrections. They are those of the set in use, whatever set is open. */
 
@@ -93,6 +94,6 @@ export async function adjustCounter(kind: Counter, delta: 1 | -1): Promise<void>
 }
 
 export async function resetCounter(kind: ResetKind): Promise<void> {
-  const isSure = await appConfirm(keeper.questions[kind], { okLabel: '0に戻す', danger: true });
+  const isSure = await isSureToReset(keeper.questions[kind], '0に戻す', kind === 'win' || kind === 'goal');
   if (isSure && (await keeper.reset(kind))) pcToast(RESETS[kind].done);
 }

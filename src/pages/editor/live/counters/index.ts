@@ -7,3 +7,4 @@ export {
   registerCounterKeeper,
   showCounters,
 } from './counters.ts';
+export { isSureToReset } from './question.ts';

@@ -1,7 +1,8 @@
 import { boot } from '../../boot.ts';
 import { askToDo } from '../../frame/server-events.ts';
-import { appAlert, appConfirm, pcToast } from '../../ui/index.ts';
+import { appAlert, pcToast } from '../../ui/index.ts';
 import type { CounterKeeper } from './counters.ts';
+import { isSureToReset } from './question.ts';
 
 /** In the order in which all of them go. */
 const COMMANDS = { uptime: 'resetUptime', tiktok: 'resetTiktokData', win: 'resetWin', goal: 'resetGoal' } as const;
@@ -20,7 +21,7 @@ export const PROGRAM: CounterKeeper = {
   reset: (kind) => order(COMMANDS[kind]),
   async resetAll() {
     const question = '配信時間・TikTokデータ・win・ゴールを全てリセットします。よろしいですか？';
-    if (!(await appConfirm(question, { okLabel: '全リセット', danger: true }))) return;
+    if (!(await isSureToReset(question, '全リセット'))) return;
     for (const command of Object.values(COMMANDS)) {
       if (!(await order(command))) return;
     }

@@ -1,5 +1,5 @@
-import { type CounterKeeper, showCounters } from '../../live/counters/index.ts';
-import { appAlert, appConfirm, pcToast } from '../../ui/index.ts';
+import { type CounterKeeper, isSureToReset, showCounters } from '../../live/counters/index.ts';
+import { appAlert, pcToast } from '../../ui/index.ts';
 import { order, whyNot } from './order.ts';
 
 type Numbers = Record<'win' | 'goal', number>;
@@ -55,7 +55,7 @@ export const SITE_COUNTERS: CounterKeeper = {
 
   async resetAll() {
     const question = '配信時間・TikTokデータ・Win・ゴールを全て0に戻します。取り消せません。よろしいですか？';
-    if (!(await appConfirm(question, { okLabel: '全部0に戻す', danger: true }))) return;
+    if (!(await isSureToReset(question, '全部0に戻す'))) return;
     const corrected = await correct('reset', { kind: 'all' });
     const { ok: isLiveReset } = await resetLive('all');
     if (!(await isReset(corrected))) return;
