@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { WHEEL } from '../../practice/pages/overlay-cards/lists.ts';
 import { asList, asRecord } from '../../src/rules/values.ts';
-import { pressAgain, usePractice } from '../browser.ts';
+import { usePractice } from '../browser.ts';
 import { hands, startStudio } from './studio.ts';
 
 const studio = usePractice(startStudio);
@@ -87,8 +87,7 @@ test('an item that is deleted in a rule takes its hits along, in every step with
   const card = page.getByRole('article').filter({ hasText: '1つで3種類のルーレット' });
   const items = card.getByRole('textbox', { name: '項目', exact: true });
   await expect.poll(() => items.count()).toBe(5);
-  await card.getByRole('button', { name: '削除' }).first().click();
-  await pressAgain(page);
+  await card.getByRole('button', { name: '削除' }).first().dblclick({ delay: 100 });
   expect(await items.count()).toBe(4);
 });
 
