@@ -58,7 +58,11 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
 
   const names = 'TikTok IDとMinecraft IDを入力してください（右上のアイコンから設定できます）';
   expect(await press('start', { setId: first })).toEqual([400, { error: names }]);
-  await ask('streamer/profile', { tiktokId: 'alice', minecraftUsername: 'Alice' });
+  // Not everybody is on TikTok.
+  await ask('live/youtube/config', { channelId: '@alice' });
+  const player = 'Minecraft IDを入力してください（右上のアイコンから設定できます）';
+  expect(await press('start', { setId: first })).toEqual([400, { error: player }]);
+  await ask('web/profile', { minecraftUsername: 'Alice' });
   expect(await press('start', { setId: first })).toEqual([200, { success: true, autoDownload: true }]);
   await running(first);
   await hears('mcServerLog', { msg: expect.stringContaining('Enabling AsPlayerBridge v') });

@@ -169,10 +169,14 @@ export function mountGameServers(app: Express, services: Neighbours): void {
     services.realtime.send('mc', 'mcServerError', { setId, message: msg });
   }
 
+  /** Viewers' gifts come from any site; TikTok's name is asked for only where there is none. */
   function blockIfStreamerIdsMissing({ session }: Request, response: Response): boolean {
-    const profile = services.db.getStreamerProfile(session.streamerId ?? 0);
-    if (profile?.tiktokId.trim() && profile.minecraftUsername.trim()) return false;
-    const error = 'TikTok IDとMinecraft IDを入力してください（右上のアイコンから設定できます）';
+    const user = services.db.getUserByStreamerId(session.streamerId ?? 0);
+    const isElsewhere = Boolean(user?.youtubeChannelId || user?.kickChannel || user?.twitchChannel);
+    if (user?.minecraftUsername.trim() && (isElsewhere || user.tiktokId.trim())) return false;
+    const error = isElsewhere
+      ? 'Minecraft IDを入力してください（右上のアイコンから設定できます）'
+      : 'TikTok IDとMinecraft IDを入力してください（右上のアイコンから設定できます）';
     response.status(400).json({ error });
     return true;
   }
