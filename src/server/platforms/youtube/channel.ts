@@ -9,8 +9,7 @@ export type Target =
   | { kind: 'video'; value: string };
 
 export const BAD_TARGET_MESSAGE =
-  'この入力は読み取れませんでした。次のどれかを貼ってください：' +
-  '@なまえ（ハンドル） ／ チャンネルのURL ／ チャンネルID（UC で始まる24文字）';
+  'この入力は読み取れませんでした。次のどれかを貼ってください：@なまえ（ハンドル） ／ チャンネルのURL ／ チャンネルID（UC で始まる24文字）';
 export const VIDEO_URL_MESSAGE =
   '配信のURLは使えません。チャンネルのURL（https://www.youtube.com/channel/UC…）か、@なまえ（ハンドル）を貼ってください。';
 
