@@ -326,6 +326,7 @@ test.each([processSystem, abruptSystem])(
     await until(() => pool.getManager(1).status === 'stopped');
     const timedOut = '⚠️ サーバー起動がタイムアウトしました。もう一度お試しください';
     expect(failures()).toEqual([`1! ${timedOut}`]);
+    expect(news.indexOf(`1! ${timedOut}`)).toBeGreaterThan(news.indexOf('1 stopping'));
     expect(readWorld(join(folder, 'world'))?.saves).toBe(1);
 
     writeFileSync(join(folder, 'practice.txt'), 'ignore-stop');

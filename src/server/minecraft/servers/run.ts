@@ -110,9 +110,10 @@ export function createRun(
     clearTimeout(watchdog);
     watchdog = awakeLimit(() => {
       log(START_TIMED_OUT);
-      tellFailure(START_TIMED_OUT);
       if (system.killSaves) run.kill();
       else run.end();
+      // The pages show what was said last: a game that is stopping would be newer.
+      tellFailure(START_TIMED_OUT);
     }, ms);
   }
 
