@@ -6,6 +6,7 @@ import type { Services } from '../../services.ts';
 import type { ActionMedia } from '../media/action-media.ts';
 import type { OpenSets } from '../open-sets.ts';
 import { type Asked, Refusal, type Routes } from '../route.ts';
+import { tryInBrowserGames } from './game-trial.ts';
 import { saveRule } from './save-rule.ts';
 
 const DONE = { success: true };
@@ -76,7 +77,7 @@ export function ruleRoutes(
     },
 
     /** The streamer tries a rule. */
-    'POST /api/web/actions/:id/exec': ({ params }) => {
+    'POST /api/web/actions/:id/exec': async ({ params }) => {
       const row = openSets.isSiteMode() ? db.findActionByRemoteId(params.id) : { id: numberOr(params.id, 0) };
       if (!row) {
         const message = '実行できませんでした（この端末にまだ届いていません。数秒おいて試してください）';
@@ -87,7 +88,8 @@ export function ruleRoutes(
         throw new Refusal(409, { error: 'not found', message: '実行できませんでした（アクションが見つからない等）' });
       }
       const rule = db.getActionById(row.id);
-      const message = rule && services.manualRun.whyNotInGame(rule);
+      const notInBrowser = rule && (await tryInBrowserGames(services, rule, params.id));
+      const message = (rule && services.manualRun.whyNotInGame(rule)) ?? notInBrowser;
       return { ok: true, ...(message && { message }) };
     },
   };
