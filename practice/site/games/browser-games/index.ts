@@ -154,8 +154,8 @@ export function mountBrowserGames(app: Express, realtime: Server, data: Streamer
       }
     };
     socket.on('gift:received', (gift) => {
-      const { giftName, giftId, count: giftCount, diamondCount } = gift;
-      play('gift', { giftName, giftId: giftId || null, giftCount, diamondCount }, gift);
+      const { giftName, giftId, count: giftCount, diamondCount, platform } = gift;
+      play('gift', { giftName, giftId: giftId || null, giftCount, diamondCount, platform }, gift);
     });
     socket.on('live:follow', (viewer) => play('follow', { followCount: 1, followCurTotal: 1 }, viewer));
   });
