@@ -13,6 +13,7 @@ import { textOf } from '../../rules/text.ts';
 import { asList, isRecord, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
 import type { RunnableAction, Services, StepRun } from '../services.ts';
+import { tryInBrowserGames } from './browser-game-trial.ts';
 import type { Caller, Payload } from './page-commands.ts';
 
 /**
@@ -34,6 +35,8 @@ export interface ManualRun {
    * when it does, and when the streamer is asked about another set's world anyway.
    */
   whyNotInGame(action: Action): string | null;
+  /** The part of a run that the member site plays in its games. Gives why nothing is to be seen there. */
+  tryInBrowserGames(action: Action): Promise<string | null>;
   /** One pass of something that isn't saved and belongs to no set. */
   galleryExecute(payload: Payload, caller: Caller): void;
 }
@@ -57,6 +60,7 @@ export function createManualRun(
     Services,
     | 'account'
     | 'coins'
+    | 'config'
     | 'db'
     | 'emitters'
     | 'execute'
@@ -125,6 +129,7 @@ export function createManualRun(
         });
       }
       runSaved(action, caller, bypass === true);
+      void tryInBrowserGames(services.config, action).then((why) => why && caller.tell(why));
     },
 
     askPageToRun(actionId) {
@@ -152,6 +157,8 @@ export function createManualRun(
       if (services.gameServers.checkRunningSetMismatch(action.setId)) return null;
       return 'Minecraft に届きませんでした。サーバーを起動し、ゲームに入ってから試してください';
     },
+
+    tryInBrowserGames: (action) => tryInBrowserGames(services.config, action),
 
     webEditorExec(actionId, { bypass = false } = {}) {
       const streamerId = services.account.LOCAL_STREAMER_ID;

@@ -6,7 +6,6 @@ import type { Services } from '../../services.ts';
 import type { ActionMedia } from '../media/action-media.ts';
 import type { OpenSets } from '../open-sets.ts';
 import { type Asked, Refusal, type Routes } from '../route.ts';
-import { tryInBrowserGames } from './game-trial.ts';
 import { saveRule } from './save-rule.ts';
 
 const DONE = { success: true };
@@ -88,7 +87,7 @@ export function ruleRoutes(
         throw new Refusal(409, { error: 'not found', message: '実行できませんでした（アクションが見つからない等）' });
       }
       const rule = db.getActionById(row.id);
-      const notInBrowser = rule && (await tryInBrowserGames(services, rule, params.id));
+      const notInBrowser = rule && (await services.manualRun.tryInBrowserGames(rule));
       const message = (rule && services.manualRun.whyNotInGame(rule)) ?? notInBrowser;
       return { ok: true, ...(message && { message }) };
     },
