@@ -49,12 +49,17 @@ test("deleted sets lose their servers, but for one that isn't stopped; nothing e
 test('a game is missed by its own set, from the first effect that was left out until one runs', () => {
   let running: { status: string } | null = null;
   let hearsGame = false;
+  let openSet: string | null = null;
   const servers = createGameServers({
+    db: { getSetting: () => openSet, getAllMinecraftUsernames: () => [] },
     mcPool: { getRunningManager: () => running, getManager: () => ({ publicStatus: running?.status ?? 'stopped' }) },
     player: { hearsGame: () => hearsGame },
   } as unknown as Services);
   const missed = () => [1, 2, null].map((setId) => servers.missedGame(setId)?.status);
+  // Neither the set nor a player is the streamer's choice yet.
+  servers.noteMissed(1);
   expect(missed()).toEqual([undefined, undefined, undefined]);
+  openSet = '1';
   servers.noteMissed(1);
   expect(missed()).toEqual(['stopped', undefined, undefined]);
   running = { status: 'starting' };

@@ -73,7 +73,10 @@ export function createGameServers(
     isGameRunning: () => services.mcPool.getRunningManager()?.status === 'running' || services.player.hearsGame(),
 
     noteMissed(setId) {
-      if (setId && !gameServers.isGameRunning()) missedBy.add(setId);
+      const { db } = services;
+      // A new account brings a game's set along, and is live with it also when the streamer only chats.
+      const plays = db.getSetting('overlay_active_set_id') !== null || db.getAllMinecraftUsernames().length > 0;
+      if (setId && plays && !gameServers.isGameRunning()) missedBy.add(setId);
     },
 
     forgetMissed: () => missedBy.clear(),
