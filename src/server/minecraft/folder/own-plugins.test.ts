@@ -198,4 +198,7 @@ test('a folder is empty only when nothing but common plugins and the streamer’
   // It can't be read: nothing may take its place.
   writeFileSync(join(serverDir, 'world'), '');
   expect(mcDirHasFiles(join(serverDir, 'world'))).toBe(true);
+  // The streamer plays in another one.
+  writeFileSync(join(serverDir, 'server.properties'), 'level-name=config');
+  expect(mcDirHasFiles(join(serverDir, 'world'))).toBe(false);
 });

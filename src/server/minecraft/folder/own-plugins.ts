@@ -12,6 +12,7 @@ import { createInOrder } from '../../lib/in-order.ts';
 import { COMMON_PLUGIN_PREFIXES, commonPrefixOf } from './common-plugins.ts';
 import type { TellLine } from './index.ts';
 import { type PluginInfo, readPluginInfo } from './plugin-info.ts';
+import { worldPath } from './server-properties.ts';
 
 /**
  * The plugins that the streamer has put on a set's server, beside those of its game. A list in the server folder tells
@@ -185,7 +186,8 @@ export function applyPending(serverDir: string, log: TellLine): Promise<void> {
 export function mcDirHasFiles(dir: string): boolean {
   try {
     const own = basename(dir) === 'plugins' ? userFiles(dirname(dir)) : new Set();
-    return readdirSync(dir).some((name) => !own.has(name) && !commonPrefixOf(name));
+    const place = basename(dir) === 'world' ? worldPath(dirname(dir)) : dir;
+    return readdirSync(place).some((name) => !own.has(name) && !commonPrefixOf(name));
   } catch (error) {
     return (error as NodeJS.ErrnoException).code !== 'ENOENT';
   }

@@ -198,6 +198,18 @@ test('a set gets its first world again', async () => {
   ]);
 });
 
+test('a reset takes the world that is played, and leaves the one that the streamer has kept', async () => {
+  const kept = makeWorld(world);
+  makeWorld(join(serverDir, '城'));
+  fs.mkdirSync(join(serverDir, '城_nether'));
+  fs.writeFileSync(join(serverDir, 'server.properties'), 'level-seed=\r\nlevel-name=\\u57CE\r\n');
+  await resetWorld(serverDir, log, signal);
+  expect(fs.readdirSync(join(serverDir, '城'))).toEqual([]);
+  expect(fs.existsSync(join(serverDir, '城_nether'))).toBe(false);
+  expect(readWorld(world)?.id).toBe(kept.id);
+  expect(lines).toContain('🗑️ 城 を削除しました');
+});
+
 test('no character of a path means anything', async () => {
   // On Windows no name has a quote.
   const quoted = process.platform === 'win32' ? 'b' : '"b"';

@@ -15,7 +15,7 @@ import {
   rmSync,
   statSync,
 } from 'node:fs';
-import { join, sep } from 'node:path';
+import { basename, join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { errorText } from '../../../common/error-text.ts';
 import { copyFolder, unzip } from '../../../common/plain-files.ts';
@@ -23,6 +23,7 @@ import { discard, insist, rename } from '../../../common/write-file.ts';
 import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import type { TellLine } from '../folder/index.ts';
+import { worldPath } from '../folder/server-properties.ts';
 import { setServerDir } from '../set-folder.ts';
 
 const UNZIP_LIMIT_MS = 120_000;
@@ -41,7 +42,7 @@ const NEW_PLUGINS = 'plugins-to-add';
 /** Nothing in a folder of this name is of any use, nor are these files: each was to become another when it is complete. */
 const SCRAP = /^scrap-|^(?:server\.jar|new-plugin)\.tmp/;
 
-/** Folders of a world by their names in the server folder: `world`, and perhaps those beside it. */
+/** Folders of a world by the names that they usually have in the server folder: `world`, and perhaps those beside it. */
 type WorldFolders = ReadonlyMap<string, string>;
 
 /** Puts a folder or a zip archive in the world's place. `read` stands around the copying of a folder. */
@@ -96,7 +97,8 @@ export async function resetWorld(serverDir: string, log: TellLine, signal: Abort
   await withScrap(serverDir, async (scrap) => {
     if (isThere) await unzipInTime(archive, scrap, log, signal);
     else mkdirSync(scrap);
-    if (await exchangeWorld(serverDir, findFirstWorld(scrap))) log(`🗑️ ${WORLD} を削除しました`);
+    const isOldGone = await exchangeWorld(serverDir, findFirstWorld(scrap));
+    if (isOldGone) log(`🗑️ ${basename(worldPath(serverDir))} を削除しました`);
   });
   if (isThere) log(`✅ ZIPからワールドをインポートしました: ${archive}`);
 }
@@ -174,17 +176,17 @@ async function exchangeWorld(serverDir: string, newWorld: WorldFolders): Promise
   let wasThere = false;
   try {
     await insist(() => {
-      wasThere = moveIfThere(join(serverDir, WORLD), join(oldWorld, WORLD));
+      wasThere = moveIfThere(worldPath(serverDir), join(oldWorld, WORLD));
     });
     // Where none was, an empty one tells that the rest is old.
     if (!wasThere) mkdirSync(join(oldWorld, WORLD));
-    for (const name of DIMENSIONS) await insist(() => moveIfThere(join(serverDir, name), join(oldWorld, name)));
+    for (const name of DIMENSIONS) await insist(() => moveIfThere(worldPath(serverDir, name), join(oldWorld, name)));
     for (const [name, folder] of newWorld) {
       if (name === WORLD) continue;
       mkdirSync(join(oldWorld, NEW_DIMENSIONS), { recursive: true });
       await insist(() => renameSync(folder, join(oldWorld, NEW_DIMENSIONS, name)));
     }
-    await insist(() => renameSync(newWorld.get(WORLD) ?? '', join(serverDir, WORLD)));
+    await insist(() => renameSync(newWorld.get(WORLD) ?? '', worldPath(serverDir)));
   } catch (error) {
     // A world that can't go back now does so before the next start, or there is none.
     await ensureWorld(serverDir).catch(() => {});
@@ -201,10 +203,10 @@ function settleWorld(serverDir: string) {
   if (!existsSync(oldWorld)) return;
   if (isExchanged(serverDir)) {
     const added = join(oldWorld, NEW_DIMENSIONS);
-    for (const name of DIMENSIONS) moveIfThere(join(added, name), join(serverDir, name));
+    for (const name of DIMENSIONS) moveIfThere(join(added, name), worldPath(serverDir, name));
     rmSync(added, { recursive: true, force: true });
   } else {
-    for (const name of [WORLD, ...DIMENSIONS]) moveIfThere(join(oldWorld, name), join(serverDir, name));
+    for (const name of [WORLD, ...DIMENSIONS]) moveIfThere(join(oldWorld, name), worldPath(serverDir, name));
   }
   // Deleting takes a while, and half of a world must never come back.
   const scrap = scrapIn(serverDir);
@@ -215,7 +217,7 @@ function settleWorld(serverDir: string) {
 
 /** The old world is out and the new one in. */
 function isExchanged(serverDir: string): boolean {
-  return existsSync(join(serverDir, OLD_WORLD, WORLD)) && existsSync(join(serverDir, WORLD));
+  return existsSync(join(serverDir, OLD_WORLD, WORLD)) && existsSync(worldPath(serverDir));
 }
 
 function addNewPlugins(serverDir: string) {
