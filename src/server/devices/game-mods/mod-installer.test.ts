@@ -85,6 +85,27 @@ test('a mod is found a game, put into it, played with, and taken out without a t
   expect(readdirSync(game()).filter((name) => !['pid', 'godot.log'].includes(name))).toEqual(before);
 });
 
+test('a game that has crashed, or got its mod again after an update, can be started at once', async () => {
+  const isRunning = (running: boolean) =>
+    vi.waitFor(async () => expect(await installer.status(mod())).toMatchObject({ running }), 10_000);
+  const end = () => process.kill(Number(read(game('pid'))), 'SIGKILL');
+  await installer.install(mod());
+  await installer.launch(mod());
+  await vi.waitFor(() => expect(read(game('pid'))).not.toBe(''), 10_000);
+  end();
+  // As the game's update brings it.
+  writeFileSync(game('override.cfg'), '[display]\nwindow/size=7\n');
+  expect(await installer.status(mod())).toMatchObject({ installed: false });
+  await installer.install(mod());
+  expect(await installer.launch(mod())).toBe('started');
+  await isRunning(true);
+  end();
+  await isRunning(false);
+  expect(await installer.launch(mod())).toBe('started');
+  await isRunning(true);
+  pids.push(Number(read(game('pid'))));
+});
+
 test('whatever ends an update halfway, the game has the old mod or the new one, and can get rid of either', async () => {
   // The game would not know of the mod.
   mkdirSync(game('override.cfg'));
