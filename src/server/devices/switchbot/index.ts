@@ -55,19 +55,14 @@ export function createSwitchbot(services: Pick<Services, 'config' | 'db' | 'emit
     };
   }
 
-  async function runHere(
-    keys: SwitchbotKeys,
-    step: Step,
-    noteFailure: (error: unknown) => void,
-    skipped: SwitchbotOptions['skipped'],
-  ) {
+  async function runHere(keys: SwitchbotKeys, step: Step, noteFailure: (error: unknown) => void) {
     if (step.type === 'wait') {
       await sleep(clamp(countOf(step.sec), 0, LONGEST_WAIT_S) * 1000);
       return;
     }
     const order = orderFor(step);
     if (!order) {
-      skipped?.('機器か動作が選ばれていません');
+      noteFailure(new Error('機器か動作が選ばれていません'));
       return;
     }
     const send = () =>
@@ -91,7 +86,7 @@ export function createSwitchbot(services: Pick<Services, 'config' | 'db' | 'emit
       const keys = storedKeys(services);
       if (keys) {
         await repeat(times, intervalMs, async () => {
-          for (const step of steps) if (step) await runHere(keys, step, noteFailure, skipped);
+          for (const step of steps) if (step) await runHere(keys, step, noteFailure);
         });
       } else if (services.config.AUTH_TOKEN) {
         await runAtSite(services.config, 'switchbot', { steps, times, intervalMs, test }).catch(noteFailure);

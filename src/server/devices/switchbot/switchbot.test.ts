@@ -79,7 +79,7 @@ test('steps reach the devices, signed, with their own repeats, in every pass', a
   ];
   expect(cloud.done.slice(0, 6)).toEqual([dim, toggle, toggle, dim, toggle, toggle]);
   expect(cloud.devices[0]?.state).toEqual({ power: 'off', brightness: 20 });
-  expect(told()).toEqual([]);
+  expect(told()).toEqual(['⚠️ SwitchBot: 実行できませんでした（機器か動作が選ばれていません）']);
 });
 
 test('a lamp that is away costs its own step and one line', async () => {
@@ -112,7 +112,7 @@ test('each rule hears that its lamp did nothing, also when the streamer was told
     '機器がオフラインです',
     '機器か動作が選ばれていません',
   ]);
-  expect(told()).toHaveLength(1);
+  expect(told()).toHaveLength(2);
 });
 
 test('who has waited in vain hears of it', async () => {
