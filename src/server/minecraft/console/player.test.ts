@@ -3,6 +3,8 @@ import { createPlayer, type Player, parseListResponse } from './player.ts';
 
 /** What the server answers to `list`; null is silence. */
 let online: string[] | null;
+/** What a plugin answers instead. */
+let pluginsList: string | null;
 let commands: string[];
 let told: string[];
 let player: Player;
@@ -12,6 +14,7 @@ const realtime = { send: vi.fn() };
 beforeEach(() => {
   vi.useFakeTimers();
   online = [];
+  pluginsList = null;
   commands = [];
   told = [];
   const services = {
@@ -28,7 +31,9 @@ beforeEach(() => {
       async readRconLines([cmd = '']: string[]) {
         commands.push(cmd);
         if (online === null) return { ok: true, lines: [{ cmd, response: '', failed: true }] };
-        return { ok: true, lines: [{ cmd, response: `players online: ${online.join(', ')}`, failed: false }] };
+        const gamesList = `players online: ${online.join(', ')}`;
+        const response = cmd === 'list' ? (pluginsList ?? gamesList) : gamesList;
+        return { ok: true, lines: [{ cmd, response, failed: false }] };
       },
     },
   };
@@ -78,6 +83,12 @@ test('nobody else is ever confirmed or made an operator; the same company warns 
   expect(player.getState()).toMatchObject({ code: 'C', resolvedName: null, online: ['Carol', 'Bob'] });
   expect(commands).toEqual(['list', 'list']);
   expect(told).toEqual(['⚠️ 設定されたMC ID「alice」のプレイヤーがサーバーにいません。現在ログイン中: Bob, Carol']);
+});
+
+test('the game itself is asked when a plugin lists the players in its own way', async () => {
+  pluginsList = 'There are §c2§6 out of maximum §c20§6 players online.\nAdmins: §7[AFK]§ralice\ndefault: Bob';
+  await ask(['alice', 'Bob']);
+  expect(player.getState()).toMatchObject({ code: 'A', resolvedName: 'alice' });
 });
 
 test('another target ends the confirmation at once, another letter case does not', async () => {

@@ -31,6 +31,9 @@ export interface Player {
 const SEEK_INTERVAL_MS = 5000;
 const CONFIRM_INTERVAL_MS = 30_000;
 
+/** As the game itself begins to list the players. */
+const GAMES_LIST = /online:/i;
+
 export function createPlayer(
   services: Pick<Services, 'db' | 'emitters' | 'health' | 'log' | 'rcon' | 'realtime'>,
 ): Player {
@@ -75,11 +78,17 @@ export function createPlayer(
 
   /** Null when the server gave no answer. */
   async function queryOnlinePlayers(): Promise<string[] | null> {
-    const { lines } = await services.rcon.readRconLines(['list'], { quietOk: true });
-    const answer = lines[0];
-    const answered = answer !== undefined && !answer.failed;
-    services.health.healthCountRconList(answered);
-    return answered ? parseListResponse(answer.response) : null;
+    const reply = await readList('list');
+    services.health.healthCountRconList(reply !== null);
+    if (reply === null) return null;
+    // Many plugins have a `list` of their own, which marks who is idle, and the streamer wouldn't be known by name.
+    const own = reply === '' || GAMES_LIST.test(reply) ? null : await readList('minecraft:list');
+    return parseListResponse(own && GAMES_LIST.test(own) ? own : reply);
+  }
+
+  async function readList(command: string): Promise<string | null> {
+    const { lines } = await services.rcon.readRconLines([command], { quietOk: true });
+    return lines[0]?.failed === false ? lines[0].response : null;
   }
 
   function evaluate(players: string[]) {
