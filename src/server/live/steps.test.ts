@@ -162,7 +162,7 @@ test('a step that does nothing is in the session log with its rule, once for all
   const runners = createRunners({
     gameSend: { runGameStep: async () => ({ ok: false, error: 'つながりません' }) },
     rcon: { sendViaRcon: async () => false, wrapAtPlayer: String },
-    relay: { relayEvent() {}, getStatus: () => ({ connected: false }) },
+    relay: { relayEvent() {}, getStatus: () => ({ enabled: false }) },
     switchbot: { runSwitchbotSteps: async (...[, , , { skipped }]: [0, 0, 0, Options]) => skipped('device offline') },
   });
   const lines = async (rule: string, times = 1) => {

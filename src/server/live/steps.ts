@@ -214,7 +214,7 @@ export function createStepRunners(
   function relay(run: StepRun, { type }: Step, payload: object) {
     guard(services.log, 'trigger', () => {
       services.relay.relayEvent(`${type}:fire`, payload);
-      if (!services.relay.getStatus().connected) runners.skipped(run, `${type}`, 'サイトにつながっていません');
+      if (!services.relay.getStatus().enabled) runners.skipped(run, `${type}`, 'サイトにつながっていません');
     });
   }
 
