@@ -6,11 +6,11 @@ import { answerSite } from './commands.ts';
 /** What the member site asks for beyond the phone's buttons, and how it hears that something can't be done. */
 
 const ACTIONS = [
-  { id: 1, setId: 7, name: '花火', device: 'minecraft', remote: '31', deleted_at: null },
-  { id: 2, setId: 7, name: 'ライト', device: 'switchbot', remote: '32', deleted_at: null },
+  { id: 1, setId: 7, name: '花火', device: 'minecraft', remote: '31', deleted_at: null, enabled: true },
+  { id: 2, setId: 7, name: 'ライト', device: 'switchbot', remote: '32', deleted_at: null, enabled: false },
   { id: 3, setId: 7, name: '古い', device: 'minecraft', remote: '33', deleted_at: 'then' },
   // The site doesn't have its set.
-  { id: 31, setId: 8, name: '雨', device: 'minecraft', remote: null, deleted_at: null },
+  { id: 31, setId: 8, name: '雨', device: 'minecraft', remote: null, deleted_at: null, enabled: true },
 ];
 
 /** What the neighbours were asked for, in order. */
@@ -18,6 +18,7 @@ let done: unknown[][];
 let shownSet: number | null;
 const checkRunningSetMismatch = vi.fn();
 const whyNotInGame = vi.fn();
+const sessionLog = vi.fn();
 const line = new EventEmitter();
 const note =
   (name: string, answer?: unknown) =>
@@ -46,7 +47,7 @@ answerSite(
     emitters: { emitLog: note('log') },
     execute: { executeActionsForTrigger: note('execute') },
     gameServers: { checkRunningSetMismatch },
-    log: { log: vi.fn() },
+    log: { log: sessionLog },
     manualRun: { askPageToRun: note('run', 1), whyNotInGame },
     metrics: { applyCounterDelta: note('count') },
     shell: { send: note('shell') },
@@ -118,6 +119,12 @@ test('what a wheel on the overlay has hit happens in the set that spun it', () =
     ['log', expect.stringContaining('まだアプリに届いていません'), 'local-user'],
     ['log', expect.stringContaining('まだアプリに届いていません'), 'local-user'],
   ]);
+});
+
+test('a wheel that hits a deleted rule, or one that is off, says so', () => {
+  for (const a of [33, 32]) send('outcome:hit', { hit: { k: 'action', a } });
+  expect(done).toEqual([['log', expect.stringContaining('削除されています'), 'local-user']]);
+  expect(sessionLog).toHaveBeenCalledWith('trigger', expect.stringContaining('「ライト」はオフ'));
 });
 
 test('a follow on Kick reaches the Kick connection, and one without a name nobody', () => {

@@ -211,11 +211,19 @@ function siteCommands(
           else emitLog('⚠️ ルーレットの当たり：セットが分からないため Win・ゴールを動かせませんでした', username);
         }
         if (k !== 'action') return undefined;
-        const action = hitAction(textOf(a ?? ''), setId);
-        if (!action) {
+        const id = textOf(a ?? '');
+        const action = hitAction(id, setId);
+        if (!action && services.db.findActionByRemoteId(id)) {
+          emitLog(
+            '⚠️ ルーレットの当たり：アクションは削除されています（ルーレットを回すアクションの編集で選び直せます）',
+            username,
+          );
+        } else if (!action) {
           emitLog('⚠️ ルーレットの当たり：アクションがまだアプリに届いていません（数十秒待ってからもう一度）', username);
         } else if (!username) {
           emitLog('⚠️ ルーレットの当たり：配信者が分からないためアクションを動かせませんでした');
+        } else if (!action.enabled) {
+          services.log.log('trigger', `ルーレットの当たり: 「${action.name || '(名前なし)'}」はオフです`);
         } else {
           const text = (value: unknown) => textOf(value || '');
           const trigger = {
