@@ -67,7 +67,10 @@ export interface BlockedRun extends SetMismatch {
   replay: Readonly<Record<string, unknown>>;
 }
 
-/** Viewers have set off effects in the set's game, which doesn't run. The id is this machine's. */
+/**
+ * Viewers have set off effects in the set's game, which doesn't run, or runs without the streamer. The id is this
+ * machine's.
+ */
 export interface MissedGame {
   setId: number;
   status: ServerStatus;

@@ -201,6 +201,11 @@ export function createStepRunners(
     });
   }
 
+  function missCommands(run: StepRun, reason: string) {
+    runners.skipped(run, 'command', reason);
+    if (!run.trial) services.gameServers.noteMissed(run.setId);
+  }
+
   /** Says once in a run why its commands are left out. */
   function noPlayerNotice(run: StepRun, message: string): () => void {
     let told = false;
@@ -323,15 +328,12 @@ export function createStepRunners(
       services.log.log('trigger', line);
     },
 
-    missGame(run) {
-      runners.skipped(run, 'command', 'Minecraftサーバーが起動していません');
-      if (!run.trial) services.gameServers.noteMissed(run.setId);
-    },
+    missGame: (run) => missCommands(run, 'Minecraftサーバーが起動していません'),
 
     missPlayer(run, message) {
       if (services.gameServers.isGameRunning()) {
         services.emitters.emitLog(message, run.username);
-        runners.skipped(run, 'command', '対象プレイヤーが未確定です');
+        missCommands(run, '対象プレイヤーが未確定です');
       } else {
         services.rcon.tellNoGame(run.actionName || '(名前なし)', run.username);
         runners.missGame(run);

@@ -51,7 +51,6 @@ beforeEach(() => {
     account: { LOCAL_STREAMER_ID: 1 },
     db: { getServerSpec: () => ({ difficulty }), getUserByStreamerId: () => ({ username: 'me' }) },
     emitters: { emitLog: (message: string) => told.push(message) },
-    gameServers: { forgetMissed() {} },
     health: { logStateTransition: vi.fn() },
     live: { metricsStore },
     log: { log: write, warn: write },

@@ -15,7 +15,6 @@ type Neighbours = Pick<
   | 'account'
   | 'db'
   | 'emitters'
-  | 'gameServers'
   | 'health'
   | 'live'
   | 'log'
@@ -71,7 +70,6 @@ export function watchGameServers(services: Neighbours): void {
 
   function onRunning({ setId, version, serverDir }: McServerInfo) {
     hasRun = true;
-    services.gameServers.forgetMissed();
     services.log.log('health', `MC running v=${version ?? '?'} plugins=${plugins(serverDir)} dir=${serverDir}`);
     step(async () => {
       // It has waited for the console, which opens a moment after the server is ready.

@@ -46,14 +46,15 @@ test("deleted sets lose their servers, but for one that isn't stopped; nothing e
   expect([null, 2, 9].map(servers.checkRunningSetMismatch)).toEqual([null, null, names]);
 });
 
-test('a game is missed by its own set, from the first effect that was left out until one runs', () => {
+test('a game is missed by its own set, from the first effect that was left out until the streamer plays', () => {
   let running: { status: string } | null = null;
   let hearsGame = false;
+  let inGame: string | null = null;
   let openSet: string | null = null;
   const servers = createGameServers({
     db: { getSetting: () => openSet, getAllMinecraftUsernames: () => [] },
     mcPool: { getRunningManager: () => running, getManager: () => ({ publicStatus: running?.status ?? 'stopped' }) },
-    player: { hearsGame: () => hearsGame },
+    player: { hearsGame: () => hearsGame, getResolved: () => inGame },
   } as unknown as Services);
   const missed = () => [1, 2, null].map((setId) => servers.missedGame(setId)?.status);
   // Neither the set nor a player is the streamer's choice yet.
@@ -65,13 +66,18 @@ test('a game is missed by its own set, from the first effect that was left out u
   running = { status: 'starting' };
   expect(missed()[0]).toBe('starting');
   running = { status: 'running' };
+  expect(missed()[0]).toBe('running');
+  inGame = 'Alice';
   expect(missed()[0]).toBeUndefined();
-  servers.forgetMissed();
+  // A break that no viewer notices.
+  inGame = null;
+  expect(missed()[0]).toBeUndefined();
 
   // The streamer has started one without the program.
   running = null;
-  hearsGame = true;
   servers.noteMissed(1);
-  hearsGame = false;
+  hearsGame = true;
+  expect(missed()[0]).toBe('running');
+  inGame = 'Alice';
   expect(missed()[0]).toBeUndefined();
 });

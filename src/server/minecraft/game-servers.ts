@@ -17,11 +17,9 @@ export interface GameServers {
   checkRunningSetMismatch(setId: number | null): SetMismatch | null;
   /** Whether commands find a game, also one that the program hasn't started. */
   isGameRunning(): boolean;
-  /** What a viewer has set off in the set was left out, for no game runs. */
+  /** What a viewer has set off in the set was left out, for no game runs or the streamer isn't in it. */
   noteMissed(setId: number | null): void;
-  /** A game runs: what was missed before is over. */
-  forgetMissed(): void;
-  /** Null until the set's viewers have missed its game, and while one runs. */
+  /** Null until the set's viewers have missed its game, and once the streamer plays. */
   missedGame(setId: number | null): MissedGame | null;
   /** Whether the set's world or plugins are there. When in doubt they are, for the set gets new ones otherwise. */
   mcSetHasFiles(setId: number): boolean;
@@ -34,7 +32,7 @@ const SECOND_TRY_MS = 1000;
 export function createGameServers(
   services: Pick<Services, 'config' | 'db' | 'log' | 'mcPool' | 'player' | 'serverFolders'>,
 ): GameServers {
-  /** Sets, since a game ran last. */
+  /** Sets, since the streamer was last seen in a game. */
   const missedBy = new Set<number>();
   const nameOf = (setId: number) => services.db.getActionSetById(setId)?.name || `セット${setId}`;
 
@@ -76,14 +74,14 @@ export function createGameServers(
       const { db } = services;
       // A new account brings a game's set along, and is live with it also when the streamer only chats.
       const plays = db.getSetting('overlay_active_set_id') !== null || db.getAllMinecraftUsernames().length > 0;
-      if (setId && plays && !gameServers.isGameRunning()) missedBy.add(setId);
+      if (setId && plays) missedBy.add(setId);
     },
 
-    forgetMissed: () => missedBy.clear(),
-
     missedGame(setId) {
-      if (!setId || !missedBy.has(setId) || gameServers.isGameRunning()) return null;
-      return { setId, status: services.mcPool.getManager(setId).publicStatus };
+      const isRunning = gameServers.isGameRunning();
+      if (isRunning && services.player.getResolved() !== null) missedBy.clear();
+      if (!setId || !missedBy.has(setId)) return null;
+      return { setId, status: isRunning ? 'running' : services.mcPool.getManager(setId).publicStatus };
     },
 
     mcSetHasFiles(setId) {

@@ -70,6 +70,13 @@ test.each<[what: string, LiveStatus, openSet: number | null, setInUse: number | 
     'サーバーは起動していません → 起動',
   ],
   [
+    'viewers miss the streamer in the game',
+    live('1', null, { setId: 11, status: 'running' }),
+    null,
+    1,
+    'Minecraft ID のプレイヤーがサーバーに入っていません → null',
+  ],
+  [
     'viewers miss the game, and another set is open',
     live('1', null, { setId: 11, status: 'stopped' }),
     2,

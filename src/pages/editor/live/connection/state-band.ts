@@ -33,6 +33,10 @@ export function stateBand({ status, sets, openSet, setInUse }: Circumstances): S
       button: actionSetName ? `${actionSetName} に切り替える` : 'こちら に切り替える',
     };
   }
+  if (missedGame?.status === 'running') {
+    const text = 'Minecraft ID のプレイヤーがサーバーに入っていません';
+    return { kind: 'red', title: EFFECTS_FAIL, text, button: null };
+  }
   if (missedGame) {
     const isStarting = missedGame.status === 'starting' || missedGame.status === 'downloading';
     // The button starts the live's game, also when the streamer looks at another set and means that one.
