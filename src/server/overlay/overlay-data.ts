@@ -81,7 +81,11 @@ export function createOverlayData(
       const settings = data.resolveOverlayProfile(setId, profileId)?.settings ?? normalizeSetSettings({});
       const rouletteItems = db.getRoulettesForSet(setId).flatMap(rouletteBoard);
       const flags = new Map(db.getFlags().map((flag) => [flag.id, flag]));
-      const gifts = { byName: giftCatalog.loadGiftsMap(), pictures: giftCatalog.loadGiftImgById() };
+      const gifts = {
+        byName: giftCatalog.loadGiftsMap(),
+        pictures: giftCatalog.loadGiftImgById(),
+        pictureElsewhere: giftCatalog.pictureElsewhere,
+      };
       const rules = db.getActionsForSet(setId).filter(({ enabled }) => enabled);
       return {
         setId,
@@ -113,17 +117,19 @@ function rouletteBoard(roulette: Roulette): RouletteBoard[] {
 interface KnownGifts {
   byName: ReturnType<Services['giftCatalog']['loadGiftsMap']>;
   pictures: ReturnType<Services['giftCatalog']['loadGiftImgById']>;
+  pictureElsewhere: Services['giftCatalog']['pictureElsewhere'];
 }
 
 /** The rule's gift as the catalogue shows it. A rule on coins names none. */
-function giftOf({ triggerType, triggerData }: Action, { byName, pictures }: KnownGifts) {
+function giftOf({ triggerType, triggerData }: Action, { byName, pictures, pictureElsewhere }: KnownGifts) {
   if (triggerType !== 'gift') return { giftName: null, giftImg: null, coins: null };
-  const named = byName.get(normalizeGiftName(triggerData.giftName));
+  const name = normalizeGiftName(triggerData.giftName);
+  const named = byName.get(name);
   const ids = [...asList(triggerData.giftIds), triggerData.giftId].map(textOf);
   const picture = ids.map((id) => pictures.get(id)).find(Boolean);
   return {
     giftName: named?.name ?? (textOf(triggerData.giftName || '') || null),
-    giftImg: picture || named?.img || null,
+    giftImg: picture || named?.img || (name && pictureElsewhere(name)) || null,
     coins: named?.coins ?? null,
   };
 }

@@ -10,6 +10,8 @@ export interface YouTubeGifts {
   youTubeCatalog(): YouTubeGiftCatalog;
   /** For the gift picker: gifts with a price first, cheap ones before dear ones. */
   youTubeGiftsForPicker(): YouTubePickerGift[];
+  /** An address, or empty. */
+  youTubePictureOf(name: string): string;
   /** Fetches the member site's list, at most every half hour unless forced. Never fails. */
   refreshYouTubeCatalog(reason: 'picker' | 'force'): Promise<void>;
   /** Tells the member site of a gift whose price nobody knows. Returns at once. */
@@ -65,6 +67,10 @@ export function createYouTubeGifts(services: Pick<Services, 'config' | 'log'>): 
       const fetched = _ytCatalog.gifts.filter(isRecord);
       const gifts = fetched.length > 0 ? fetched : youTubeCatalog().all();
       return gifts.map((gift) => pickerGift(gift, services.config.MEMBER_SITE_URL)).sort(byPriceAndName);
+    },
+    youTubePictureOf(name) {
+      const fetched = _ytCatalog.gifts.filter(isRecord).find((gift) => gift.name === name);
+      return fetched ? pickerGift(fetched, services.config.MEMBER_SITE_URL).img : youTubeCatalog().imageOf(name);
     },
     refreshYouTubeCatalog,
     contributeYouTubeGift({ name, assetKey = '', image = '' }) {
