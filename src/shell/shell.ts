@@ -201,6 +201,7 @@ export function createShell(options: ShellOptions): Shell {
       case 'pavlok-connect':
       case 'pavlok-disconnect':
       case 'pavlok-forget':
+      case 'pavlok-member':
       case 'pavlok-pair':
       case 'pavlok-status':
         return wristband.take(message, child.send);

@@ -192,6 +192,16 @@ export function createWristband({ bluetooth, programDir, userDataDir, tellServer
     return disconnect();
   }
 
+  function turnToMember(former: string, now: string): Outcome {
+    try {
+      saved.turnToMember(former, now);
+    } catch (error) {
+      console.warn('[wristband] the former one stays remembered:', (error as Error).message);
+    }
+    // He may still wear it.
+    return disconnect();
+  }
+
   /** The answer comes when it has been felt. */
   async function pavlokPlayerSend(
     request: Extract<PavlokRequest, { type: 'pavlok' }> & { id: string },
@@ -229,6 +239,8 @@ export function createWristband({ bluetooth, programDir, userDataDir, tellServer
         return disconnect();
       case 'pavlok-forget':
         return pavlokForget();
+      case 'pavlok-member':
+        return turnToMember(request.former, request.now);
       case 'pavlok':
         return pavlokPlayerSend(request);
       case 'pavlok-cancel':

@@ -1,6 +1,6 @@
-import { readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { replaceLargeFile } from '../../common/write-file.ts';
+import { rename, replaceLargeFile } from '../../common/write-file.ts';
 
 /** The wristband that was connected last. */
 export interface SavedDevice {
@@ -11,6 +11,7 @@ export interface SavedDevice {
 
 export function createSavedDevice(userDataDir: string) {
   const path = join(userDataDir, 'pavlok-device.json');
+  const keptFor = (member: string) => join(userDataDir, `pavlok-device.${member}.json`);
   return {
     read(): SavedDevice | null {
       try {
@@ -22,5 +23,10 @@ export function createSavedDevice(userDataDir: string) {
     },
     write: (device: SavedDevice) => replaceLargeFile(path, JSON.stringify(device)),
     remove: () => rmSync(path, { force: true }),
+    /** Puts the former member's away, and brings back what the new one had. */
+    turnToMember(former: string, now: string) {
+      if (existsSync(path)) rename(path, keptFor(former));
+      if (existsSync(keptFor(now))) rename(keptFor(now), path);
+    },
   };
 }

@@ -73,10 +73,13 @@ test('the streamer chooses a wristband, feels it, and from then on it is the onl
   const isTold = process.platform === 'win32' ? 'checking' : 'paired';
   await vi.waitFor(() => expect(tellServer.mock.calls.map(([{ status }]) => status.pair)).toContain(isTold));
 
-  // Somebody else signs in, once also while it is being connected. One press brings it back.
+  // Somebody else signs in, and no press of hers reaches whoever wears it. His own brings it back, also after it was cut
+  // while it was being connected.
   const isAway = () => vi.waitFor(() => expect(tellServer.mock.lastCall?.[0].status.state).toBe('disconnected'));
-  await ask({ type: 'pavlok-disconnect' });
+  await ask({ type: 'pavlok-member', former: 'his', now: 'hers' });
   await isAway();
+  expect(await ask({ type: 'pavlok-connect' })).toMatchObject({ ok: false, needChoice: true });
+  await ask({ type: 'pavlok-member', former: 'hers', now: 'his' });
   const connecting = ask({ type: 'pavlok-connect' });
   await ask({ type: 'pavlok-disconnect' });
   expect(await connecting).toMatchObject({ ok: false, state: 'disconnected', error: '' });
