@@ -18,7 +18,7 @@ type Columns = Readonly<Record<string, unknown>>;
 /** Those that are the member's own. All others are this computer's. */
 const SETTINGS = `key IN ('member_pages', 'overlay_active_set_id', 'overlay_active_set_at', 'profile_unsent',
   'tts_settings', 'tts_off_unheard', 'live_effects', 'switchbot_token', 'switchbot_secret')
-  OR key LIKE 'feature\\_%' ESCAPE '\\'`;
+  OR key GLOB 'feature_*' OR key GLOB 'mcchat_*' OR key GLOB 'roulette_sfx_*'`;
 
 export function createMembers(connection: Connection): Members {
   const readSettings = connection.prepare<[], { key: string; value: string }>(

@@ -75,6 +75,7 @@ function whatIsHere({ live, voice }: Awaited<ReturnType<typeof signIn>>) {
     tiktokId: db.getStreamerProfile(1)?.tiktokId,
     unsent: db.getSetting('profile_unsent') || null,
     lampKey: db.getSetting('switchbot_token'),
+    giftsInGame: db.getSetting('mcchat_gift'),
     categories: db.getFlags().map(({ name }) => name),
     twitch: db.getUserByStreamerId(1)?.twitchChannel,
     rankTitle: db.getAccountOverlaySettings(1).rankings.gift.rankTitle,
@@ -94,6 +95,7 @@ function makeSomething(live: Services['live']) {
   db.setSetting('profile_unsent', 'tiktokId');
   db.setSetting('tts_off_unheard', 'true');
   db.setSetting('switchbot_token', 'key of the lamps');
+  db.setSetting('mcchat_gift', '0');
   db.createFlag('Help', '#00ff00');
   const looks = db.getAccountOverlaySettings(1);
   db.setAccountOverlaySettings(1, {
@@ -130,6 +132,7 @@ test('whoever signs in finds his own things, and whoever comes back finds them a
     tiktokId: '',
     unsent: null,
     lampKey: null,
+    giftsInGame: null,
     categories: [],
     twitch: '',
     rankTitle: '',
