@@ -81,6 +81,14 @@ test('a new server gets the newest finished build and all that it needs', async 
   expect(log.join()).not.toContain('secret');
 });
 
+test('a server that is fetched again keeps what the streamer has set', async () => {
+  const own = { 'server.properties': 'white-list=true\nlevel-name=castle\n', 'server-icon.png': 'mine' };
+  for (const [file, text] of Object.entries(own)) put(`servers/1/${file}`, text);
+  put('public/server-icon.png', 'icon');
+  await setUp();
+  expect(Object.keys(own).map(read)).toEqual(Object.values(own));
+});
+
 test('a failed download leaves no server, not even an earlier one', async () => {
   const build = (channel: string) => [{ id: 1, channel, downloads: { 'server:default': {} } }];
   const cases: [path: string, answer: Parameters<PracticeDownloads['answer']>[1], reason: string | RegExp][] = [
