@@ -11,8 +11,8 @@ import { switchLiveSetTo } from './live-set.ts';
 import { isOnAir } from './live-state.ts';
 import {
   type Circumstances,
-  EFFECTS_FAIL,
   type StateBand as Fault,
+  GAME_MISSED,
   nameInUse,
   offerOf,
   stateBand,
@@ -59,7 +59,7 @@ export function showWhatFits(): void {
     tally.value = isBroken ? 'broken' : isOnAir(live.value) ? 'live' : 'off';
   });
   effect(() => {
-    if (missesGame.value && topTab.peek()?.name !== 'game') pcToast(EFFECTS_FAIL);
+    if (missesGame.value && topTab.peek()?.name !== 'game') pcToast(GAME_MISSED);
   });
 }
 

@@ -18,7 +18,8 @@ export interface Circumstances {
   setInUse: number | null;
 }
 
-export const EFFECTS_FAIL = 'いま このセットの演出は動きません';
+/** The set's other games and lamps go on. */
+export const GAME_MISSED = 'いま Minecraft の演出は動きません';
 
 /** What doesn't fit together in a live. The game weighs more than another open set. */
 export function stateBand({ status, sets, openSet, setInUse }: Circumstances): StateBand | null {
@@ -28,14 +29,14 @@ export function stateBand({ status, sets, openSet, setInUse }: Circumstances): S
     const { actionSetName, runningSetName } = gameMismatch;
     return {
       kind: 'red',
-      title: EFFECTS_FAIL,
+      title: 'いま このセットの演出は動きません',
       text: `配信は「${actionSetName}」ですが、動いているのは「${runningSetName}」です`,
       button: actionSetName ? `${actionSetName} に切り替える` : 'こちら に切り替える',
     };
   }
   if (missedGame?.status === 'running') {
     const text = 'Minecraft ID のプレイヤーがサーバーに入っていません';
-    return { kind: 'red', title: EFFECTS_FAIL, text, button: null };
+    return { kind: 'red', title: GAME_MISSED, text, button: null };
   }
   if (missedGame) {
     const isStarting = missedGame.status === 'starting' || missedGame.status === 'downloading';
@@ -46,7 +47,7 @@ export function stateBand({ status, sets, openSet, setInUse }: Circumstances): S
         : `配信で使われているのは「${nameInUse({ status, sets, setInUse })}」です。そのサーバーは起動していません`;
     return {
       kind: 'red',
-      title: EFFECTS_FAIL,
+      title: GAME_MISSED,
       text: isStarting ? 'サーバー起動中…' : stopped,
       button: isStarting ? null : '起動',
     };
