@@ -97,6 +97,18 @@ test('a newcomer has made a set, and a gift of the first live moves the game', a
   expect(await guide.card.count()).toBe(0);
 });
 
+test('a game in the browser is pasted with its overlays, or nobody sees it', async () => {
+  const { page, pick, stepIs, showGuide } = await openGuide({ 'qvr-start-style': 'game' });
+  await showGuide();
+  await pick('ゲームを用意する');
+  await pick('ほかのゲーム');
+  await stepIs('ゲームのセットを作る');
+  const quillhop = page.locator('.guide .game-tile').filter({ hasText: 'Quillhop' });
+  await quillhop.getByRole('button', { name: 'このゲームで作る' }).click();
+  await stepIs('ギフト一覧とスマートバー');
+  await expect.poll(() => page.getByLabel('QuillhopのURL').inputValue()).toContain('/quillhop/');
+});
+
 test('to connect before the live has begun is no live, and the guide goes on', async () => {
   const { tiktok } = studio.practice;
   tiktok.endStream();

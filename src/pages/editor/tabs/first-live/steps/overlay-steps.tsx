@@ -7,6 +7,7 @@ import { RankingPreview, useGiftListFrame, useSmartBarFrame } from '../../../ove
 import { KindPreview } from '../../../overlay/overlay-cards/index.ts';
 import { findGift, knownGifts, loadGifts, TriggerPicture } from '../../../rules/gifts/index.ts';
 import { ask, failureText } from '../../../saving/request.ts';
+import { GameScreens } from '../../../sets/browser-games/index.ts';
 import { currentSetId } from '../../../sets/my-sets/index.ts';
 import { Button, Icon, type IconName, pcToast } from '../../../ui/index.ts';
 import { Figure } from '../figure.tsx';
@@ -14,12 +15,13 @@ import { flowGameKind, flowMadeAct, isMadeSetOpen, madeSet } from '../made-set.t
 
 /** What goes into the streaming software, and how. */
 
-/** The gift list and the smart bar of the set in use. */
+/** The gift list and the smart bar of the set in use, and the screen of a game in the browser: it is played there. */
 export function SetOverlaysStep() {
   const what = isMadeSetOpen.value ? `作ったセット「${madeSet.value?.name}」` : '今使っているセット';
   return (
     <>
       <p>{`${what}の URL です。「コピー」を押して、配信ソフトに1つずつ貼ります。`}</p>
+      <GameScreens />
       <Previews key={currentSetId.value} />
       <PasteStep />
       {flowGameKind.value !== 'mc' && <TestGift />}
