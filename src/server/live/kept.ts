@@ -28,7 +28,8 @@ export function keepInFile({ config, db, log }: Pick<Services, 'config' | 'db' |
   let written = '';
 
   function restore() {
-    const { heard, chat, streaks, numbers, coinsBySource, namelessLikes, followers, newFollowers } = readJson(file);
+    const kept = readJson(file);
+    const { heard, chat, streaks } = kept;
     live.heardMessages.push(...asList(heard).map(textOf));
     const { videoId, readAt, ids } = asRecord(chat);
     Object.assign(live.readChat, { videoId: textOf(videoId ?? ''), readAt: numberOr(readAt, 0) });
@@ -37,13 +38,7 @@ export function keepInFile({ config, db, log }: Pick<Services, 'config' | 'db' |
       const { count, at } = asRecord(counted);
       live.giftComboLastCount.set(textOf(key), { count: numberOr(count, 0), at: numberOr(at, 0) });
     }
-    if (!numbers || live.isLastLiveLongAgo()) return;
-    for (const [key, value] of Object.entries(asRecord(numbers))) live.metricsStore.set(key, numberOr(value, 0));
-    live.coinTotalsBySource = { ...emptyCoinsBySource(), ...(asRecord(coinsBySource) as Partial<CoinsBySource>) };
-    for (const follower of asList(followers)) live.followSeenThisStream.add(textOf(follower));
-    const { stream, ever } = asRecord(newFollowers);
-    Object.assign(live.followNewCount, { stream: numberOr(stream, 0), ever: numberOr(ever, 0) });
-    live.likeCumByUser.set(NAMELESS, numberOr(namelessLikes, 0));
+    if (!takeTotals(live, kept)) return;
     // The ranking has everybody else's anyway, and they can be thousands.
     for (const { viewer_id, like_total } of db.getTopViewers(Number.POSITIVE_INFINITY, 'like')) {
       live.likeCumByUser.set(viewer_id, like_total);
@@ -55,11 +50,7 @@ export function keepInFile({ config, db, log }: Pick<Services, 'config' | 'db' |
       heard: live.heardMessages,
       chat: live.readChat,
       streaks: [...live.giftComboLastCount],
-      numbers: Object.fromEntries([...live.metricsStore].filter(([key]) => key.startsWith('tiktok.'))),
-      coinsBySource: live.coinTotalsBySource,
-      namelessLikes: live.likeCumByUser.get(NAMELESS),
-      followers: [...live.followSeenThisStream],
-      newFollowers: live.followNewCount,
+      ...totalsOf(live),
     });
 
   // Without waiting for the disk, which would hold up the live: a power cut can cost what the file knows.
@@ -98,4 +89,28 @@ export function keepInFile({ config, db, log }: Pick<Services, 'config' | 'db' |
       writing = write();
     }, WRITE_EVERY_MS).unref();
   };
+}
+
+export function totalsOf(live: LiveState) {
+  return {
+    numbers: Object.fromEntries([...live.metricsStore].filter(([key]) => key.startsWith('tiktok.'))),
+    coinsBySource: live.coinTotalsBySource,
+    namelessLikes: live.likeCumByUser.get(NAMELESS),
+    followers: [...live.followSeenThisStream],
+    newFollowers: live.followNewCount,
+  };
+}
+
+/** Gives false when there are none, or they are an earlier live's. */
+export function takeTotals(live: LiveState, totals: Readonly<Record<string, unknown>>): boolean {
+  const { numbers, coinsBySource, namelessLikes, followers, newFollowers } = totals;
+  if (!numbers || live.isLastLiveLongAgo()) return false;
+  for (const [key, value] of Object.entries(asRecord(numbers))) live.metricsStore.set(key, numberOr(value, 0));
+  live.coinTotalsBySource = { ...emptyCoinsBySource(), ...(asRecord(coinsBySource) as Partial<CoinsBySource>) };
+  for (const follower of asList(followers)) live.followSeenThisStream.add(textOf(follower));
+  const { stream, ever } = asRecord(newFollowers);
+  Object.assign(live.followNewCount, { stream: numberOr(stream, 0), ever: numberOr(ever, 0) });
+  live.likeCumByUser.set(NAMELESS, numberOr(namelessLikes, 0));
+  if (live.coinTotalsBySource.tiktok > 0) live.noteRoomHeard();
+  return true;
 }

@@ -241,7 +241,7 @@ test('a server that ends in mid-live goes on as it was, in all that rules count;
   expect([nextDay.metricsStore.get('tiktok.likes'), nextDay.heardMessages]).toEqual([0, ['7']]);
 
   vi.setSystemTime(1_000_000);
-  end(() => restarted.live.forget());
+  end(() => restarted.live.turnTo({}));
   expect(start().live.metricsStore.get('tiktok.coins')).toBe(0);
 });
 
