@@ -59,7 +59,7 @@ export interface LiveState {
   notePaidElsewhere(): void;
   /** What the live has counted begins anew. */
   clearTotals(): void;
-  /** What its streamer goes on from when he comes back in mid-live. */
+  /** What its streamer goes on from when TikTok says that it is the same live. */
   counted(): object;
   /** The next live is another streamer's. `counted`: what that one has left. */
   turnTo(counted: unknown): void;
@@ -211,8 +211,9 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
       state.setStartedAt(numberOr(left.startedAt, null));
       state.setLastRoomId(textOf(left.lastRoomId ?? ''));
       lastConnectedAt = numberOr(left.lastConnectedAt, null);
-      store('last_connected_at', lastConnectedAt);
       takeTotals(state, left);
+      // Long ago: whatever other platform is connected next, its live is a new one.
+      setLastConnectedAt(0);
     },
     wireViewerCount(tiktokLive) {
       tiktokLive.on('roomUser', (event: unknown) => {

@@ -154,6 +154,8 @@ test('whoever signs in finds his own things, and whoever comes back finds them a
 
   const back = await signIn('Ayu');
   expect(whatIsHere(back)).toEqual({ ...all, viewers: 0 });
+  // Only TikTok can tell that it is still the same live.
+  expect(back.live.isLastLiveLongAgo()).toBe(true);
   expect(whatIsHere(await signIn('Ben'))).toMatchObject({ sets: ["Ben's set"], tiktokId: 'ben' });
 });
 
