@@ -32,7 +32,8 @@ export function createPaidMessages(
 
   function sendAll() {
     const line = openLine();
-    if (!line) return;
+    // A line that fails twice in a moment comes up twice.
+    if (!line || waitsSince === null) return;
     waitsSince = null;
     for (const [event, payload] of unheard) line.emit(event, payload);
     paid.haveGoneOut([...unheard]);
