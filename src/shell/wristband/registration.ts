@@ -67,8 +67,7 @@ export function createRegistration({ bluetooth, pavlokSaved, onChange }: Registr
     },
     pavlokPairKick() {
       const { id = '' } = pavlokSaved() ?? {};
-      if (!id) enter('unknown');
-      else if (id !== lastLookedAt) void this.pavlokPairRun(false);
+      if (id !== lastLookedAt) void this.pavlokPairRun(false);
     },
   };
 }

@@ -79,7 +79,9 @@ test('the streamer chooses a wristband, feels it, and from then on it is the onl
   await ask({ type: 'pavlok-member', former: 'his', now: 'hers' });
   await isAway();
   expect(await ask({ type: 'pavlok-connect' })).toMatchObject({ ok: false, needChoice: true });
+  expect(await ask({ type: 'pavlok-status' })).toMatchObject({ savedName: '', pair: 'unknown' });
   await ask({ type: 'pavlok-member', former: 'hers', now: 'his' });
+  expect(await ask({ type: 'pavlok-status' })).toMatchObject({ savedName: second?.name, pair: 'checking' });
   const connecting = ask({ type: 'pavlok-connect' });
   await ask({ type: 'pavlok-disconnect' });
   expect(await connecting).toMatchObject({ ok: false, state: 'disconnected', error: '' });
