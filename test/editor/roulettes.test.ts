@@ -117,6 +117,8 @@ test('a step keeps its roulette while the list cannot be read, and loses it when
 
   site.answer('/api/web/roulettes', null);
   await press('管理');
+  // Deleted, and the answer gets lost.
+  site.answer(`DELETE /api/web/roulettes/${stored('罰ゲーム')?.id}`, 'lost');
   await editor.remove('罰ゲーム');
   await press('削除する');
   await editor.window.getByTitle('閉じる').click();

@@ -56,6 +56,8 @@ export async function doDeleteRoulette({ id, name }: WebRoulette): Promise<void>
   const answer = await tell('DELETE', `/api/web/roulettes/${id}?setId=${setId}`);
   if (!answer.ok) {
     pcToast(failureText(answer, 'ルーレットタグを削除できませんでした'));
+    // It may be gone all the same: only the answer got lost, or another device was quicker.
+    await loadRoulettes();
     return;
   }
   forgetEditing(id);

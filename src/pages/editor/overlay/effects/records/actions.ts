@@ -82,8 +82,9 @@ export async function deleteEffect({ id, name }: StoredEffect): Promise<void> {
   // A change that is still to be saved would find it gone.
   if (isOpened({ id })) await opened.peek()?.record.flush();
   const answer = await tell('DELETE', `/api/web/effects/${id}`);
-  if (!answer.ok) return say(failText(answer, '削除できませんでした。'));
-  changeEffects((all) => all.filter((effect) => effect.id !== id));
+  if (answer.ok) changeEffects((all) => all.filter((effect) => effect.id !== id));
+  else say(failText(answer, '削除できませんでした。'));
+  // It may be gone all the same: only the answer got lost, or another device was quicker.
   await readEffects();
 }
 
