@@ -57,8 +57,6 @@ test.each([
   ['tệ', 'quá tệ'.normalize('NFD')],
   ['tệ'.normalize('NFD'), 'quá TỆ'],
   ['バカ', 'このﾊﾞｶ'],
-  ['ばか', 'バカだ'],
-  ['ブス', 'ぶす'],
   ['baka', 'ＢＡＫＡ'],
   ['ｂａｋａ', 'ⓑⓐⓚⓐ'],
   ['しね', 'し\u200bね'],
@@ -76,6 +74,8 @@ test.each([
   ['b.ka\n(', 'baka'],
   ['1,000円、', '1'],
   ['はか', 'ばか'],
+  ['カス', 'ゲーム動かすよ'],
+  ['しね', 'シネマ'],
   ['ano', 'feliz año'],
 ])('the forbidden word %j isn’t in “%s”', (ngWords, comment) => {
   expect(sentence('comment', says(comment), { ngWords })).toBe(comment);
