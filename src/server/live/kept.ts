@@ -21,7 +21,8 @@ const NAMELESS = likerKey({});
  * Gives what is to be called when something has changed.
  */
 export function keepInFile({ config, db, log }: Pick<Services, 'config' | 'db' | 'log'>, live: LiveState): () => void {
-  const file = join(config.USER_DATA, 'live.json');
+  // Named for what earlier versions keep there. An update in mid-live goes on from it, and so does the way back.
+  const file = join(config.USER_DATA, 'tiktok-heard.json');
   let isDue = false;
   let hasChanged = false;
   let writing = Promise.resolve();
@@ -29,8 +30,8 @@ export function keepInFile({ config, db, log }: Pick<Services, 'config' | 'db' |
 
   function restore() {
     const kept = readJson(file);
-    const { heard, chat, streaks } = kept;
-    live.heardMessages.push(...asList(heard).map(textOf));
+    const { chat, streaks } = kept;
+    live.heardMessages.push(...asList(kept.ids).map(textOf));
     const { videoId, readAt, ids } = asRecord(chat);
     Object.assign(live.readChat, { videoId: textOf(videoId ?? ''), readAt: numberOr(readAt, 0) });
     live.readChat.ids.push(...asList(ids).map(textOf));
@@ -47,7 +48,7 @@ export function keepInFile({ config, db, log }: Pick<Services, 'config' | 'db' |
 
   const text = () =>
     JSON.stringify({
-      heard: live.heardMessages,
+      ids: live.heardMessages,
       chat: live.readChat,
       streaks: [...live.giftComboLastCount],
       ...totalsOf(live),
