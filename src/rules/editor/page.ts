@@ -1,4 +1,4 @@
-import type { ServerStatus } from '../devices/game-server.ts';
+import type { McServerInfo } from '../devices/game-server.ts';
 import type { Platform } from '../platforms.ts';
 import type { MultiGame } from './games.ts';
 import type { RealProject } from './real-projects.ts';
@@ -71,10 +71,7 @@ export interface BlockedRun extends SetMismatch {
  * Viewers have set off effects in the set's game, which doesn't run, or runs without the streamer. The id is this
  * machine's.
  */
-export interface MissedGame {
-  setId: number;
-  status: ServerStatus;
-}
+export type MissedGame = Pick<McServerInfo, 'setId' | 'status' | 'lacks'>;
 
 /** What the server knows when it sends the page: globals of the page. */
 export interface BootSettings {

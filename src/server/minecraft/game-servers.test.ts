@@ -47,7 +47,7 @@ test("deleted sets lose their servers, but for one that isn't stopped; nothing e
 });
 
 test('a game is missed by its own set, from the first effect that was left out until the streamer plays', () => {
-  let running: { status: string } | null = null;
+  let running: { status: string; getInfo?(): object } | null = null;
   let hearsGame = false;
   let inGame: string | null = null;
   let openSet: string | null = null;
@@ -65,8 +65,8 @@ test('a game is missed by its own set, from the first effect that was left out u
   expect(missed()).toEqual(['stopped', undefined, undefined]);
   running = { status: 'starting' };
   expect(missed()[0]).toBe('starting');
-  running = { status: 'running' };
-  expect(missed()[0]).toBe('running');
+  running = { status: 'running', getInfo: () => ({ lacks: 'a console' }) };
+  expect(servers.missedGame(1)).toEqual({ setId: 1, status: 'running', lacks: 'a console' });
   inGame = 'Alice';
   expect(missed()[0]).toBeUndefined();
   // A break that no viewer notices.

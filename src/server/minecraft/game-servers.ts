@@ -81,7 +81,9 @@ export function createGameServers(
       const isRunning = gameServers.isGameRunning();
       if (isRunning && services.player.getResolved() !== null) missedBy.clear();
       if (!setId || !missedBy.has(setId)) return null;
-      return { setId, status: isRunning ? 'running' : services.mcPool.getManager(setId).publicStatus };
+      if (!isRunning) return { setId, status: services.mcPool.getManager(setId).publicStatus };
+      const lacks = services.mcPool.getRunningManager()?.getInfo().lacks;
+      return { setId, status: 'running', ...(lacks && { lacks }) };
     },
 
     mcSetHasFiles(setId) {

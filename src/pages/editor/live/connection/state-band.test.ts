@@ -77,6 +77,13 @@ test.each<[what: string, LiveStatus, openSet: number | null, setInUse: number | 
     'Minecraft ID のプレイヤーがサーバーに入っていません → null',
   ],
   [
+    'the game runs, and nobody knows who is in it',
+    live('1', null, { setId: 11, status: 'running', lacks: '口を使っています' }),
+    null,
+    1,
+    '口を使っています → null',
+  ],
+  [
     'viewers miss the game, and another set is open',
     live('1', null, { setId: 11, status: 'stopped' }),
     2,

@@ -35,7 +35,8 @@ export function stateBand({ status, sets, openSet, setInUse }: Circumstances): S
     };
   }
   if (missedGame?.status === 'running') {
-    const text = 'Minecraft ID のプレイヤーがサーバーに入っていません';
+    // Nobody knows who plays in a game that doesn't answer.
+    const text = missedGame.lacks ?? 'Minecraft ID のプレイヤーがサーバーに入っていません';
     return { kind: 'red', title: GAME_MISSED, text, button: null };
   }
   if (missedGame) {
