@@ -149,7 +149,7 @@ export async function startOverlayPractice(port = 0): Promise<OverlayPractice> {
     spinItems: () => spin(SAMPLE_ITEM_KEYS),
     multiplier() {
       const targets = { action: true, coin: false, ranking: false };
-      giftMultiplier = { factor: 2 + draw(3), untilTs: Date.now() + 30_000, targets };
+      giftMultiplier = { factor: 2 + draw(3), untilTs: Date.now() + 30_000, leftMs: 30_000, targets };
       push();
     },
     reset() {

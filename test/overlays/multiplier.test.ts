@@ -42,6 +42,31 @@ test('the time left counts down, and a longer multiplier goes on with the same s
   expect(await stars(page)).not.toBe(first);
 });
 
+test("on a second computer it ends with the program's, however its clock is set", async () => {
+  const page = await overlays.open('/overlay', { still: true });
+  const now = await inPage<number>(page, 'Date.now()');
+  const drawn = (untilTs: number, leftMs: number) =>
+    inPage<string | null>(
+      page,
+      `(() => {
+        OverlayCore.render({ ...OverlayCore.baseData(), giftMultiplier: { factor: 2, ...data } });
+        return (${TEXT});
+      })()`,
+      { untilTs, leftMs },
+    );
+  for (const untilTs of [now - 3_600_000, now + 3_600_000]) {
+    expect(await drawn(untilTs, 60_000)).toContain('残り 1:00 ★');
+    await page.clock.runFor(20_000);
+    // Drawn again it lasts no longer, and what was quicker on its way corrects it.
+    expect(await drawn(untilTs, 60_000)).toContain('残り 0:40 ★');
+    expect(await drawn(untilTs, 38_000)).toContain('残り 0:38 ★');
+    await page.clock.runFor(38_000);
+    expect(await drawn(untilTs, 60_000)).toBeNull();
+  }
+  // The evening before's.
+  expect(await drawn(now - 24 * 3_600_000, 60_000)).toBeNull();
+});
+
 test('what is no running multiplier hides the one on show', async () => {
   const page = await overlays.open('/overlay', { still: true });
   const texts = await inPage(

@@ -80,6 +80,8 @@ export type MetricsSnapshot = Readonly<Record<string, number | null>> & {
 export interface GiftMultiplier {
   factor: number;
   untilTs: number;
+  /** The overlays may be on another computer, whose clock is set otherwise. */
+  leftMs: number;
   targets: MultiplierTargets;
 }
 

@@ -6,6 +6,8 @@ import { state } from './state.ts';
 const MULT_TEXT_RATIO = 0.5;
 /** The text is never wider than this part of the page. */
 const MOST_OF_WIDTH = 0.95;
+/** No two clocks are so far apart. The member site may still have a multiplier of the evening before. */
+const LONG_OVER_MS = 12 * 3_600_000;
 
 const STARS = 14;
 const GLYPHS = ['★', '✦', '✧', '⭐'];
@@ -19,7 +21,9 @@ interface Elements {
 }
 
 let elements: Elements | undefined;
-let shown: { factor: number; untilTs: number } | null = null;
+let shown: { factor: number; endsAt: number } | null = null;
+/** The latest one's end: as it came, and by this page's own clock. */
+let end = { untilTs: 0, endsAt: 0 };
 let timer: ReturnType<typeof setInterval> | undefined;
 
 /**
@@ -27,20 +31,30 @@ let timer: ReturnType<typeof setInterval> | undefined;
  * editor, as often as they like, also while a roulette spins.
  */
 export function applyMultiplier(gm: unknown): void {
-  const { factor, untilTs } = asRecord(gm);
-  if (typeof factor !== 'number' || typeof untilTs !== 'number' || factor <= 1 || untilTs <= Date.now()) {
+  const { factor, untilTs, leftMs } = asRecord(gm);
+  const endsAt = typeof untilTs === 'number' ? endHere(untilTs, leftMs) : 0;
+  if (typeof factor !== 'number' || factor <= 1 || endsAt <= performance.now()) {
     hideMultiplier();
     return;
   }
   elements ??= ensureMultEls();
   const { frame, spark, banner } = elements;
-  shown = { factor, untilTs };
+  shown = { factor, endsAt };
   document.body.classList.add('qvr-mult-active');
   for (const part of [frame, spark, banner]) part.hidden = false;
   renderMultText();
   sizeMultText();
   if (!spark.hasChildNodes()) generateSparkles(spark);
   timer ??= setInterval(multTick, 1000);
+}
+
+function endHere(untilTs: number, leftMs: unknown): number {
+  const byClock = untilTs - Date.now();
+  const left = typeof leftMs === 'number' && byClock > -LONG_OVER_MS ? leftMs : byClock;
+  const endsAt = performance.now() + left;
+  // What was held up on its way, or is drawn again, has less left than it says.
+  end = { untilTs, endsAt: untilTs === end.untilTs ? Math.min(endsAt, end.endsAt) : endsAt };
+  return end.endsAt;
 }
 
 function hideMultiplier(): void {
@@ -70,13 +84,13 @@ function ensureMultEls(): Elements {
 }
 
 function multTick(): void {
-  if (shown && shown.untilTs > Date.now()) renderMultText();
+  if (shown && shown.endsAt > performance.now()) renderMultText();
   else hideMultiplier();
 }
 
 function renderMultText(): void {
   if (!elements || !shown) return;
-  const left = Math.max(0, Math.round((shown.untilTs - Date.now()) / 1000));
+  const left = Math.max(0, Math.round((shown.endsAt - performance.now()) / 1000));
   const time = `${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`;
   const words = `★ ギフト ×${shown.factor}倍 中 ★ 残り ${time} ★`;
   // Every push comes by here.
