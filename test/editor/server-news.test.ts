@@ -90,7 +90,7 @@ test('a new version is offered when no live runs or returns; restarting in one t
   const connected = [{ platform: 'tiktok' }];
   let status: object = { state: 'connected', connected };
   const returning = { state: 'disconnected', connected: [], returning: ['tiktok'] };
-  const { page, tell, told, heard } = await openPage((opened) =>
+  const { page, tell, hangUp, told, heard } = await openPage((opened) =>
     opened.route('**/api/live/status', (route) => route.fulfill({ json: status })),
   );
   const { press, news } = hands(page);
@@ -121,4 +121,8 @@ test('a new version is offered when no live runs or returns; restarting in one t
   await press('適用する');
   await expect.poll(news).toContain('適用中…');
   expect(orders()).toEqual(['42["applyUpdate"]']);
+
+  // The program comes back as that version, and the page in another browser is still there.
+  hangUp();
+  await expect.poll(news).not.toContain('新しいバージョン');
 });
