@@ -63,6 +63,19 @@ test('everything comes back after a restart, one after the other, for six hours 
   expect([live.connected(), saved(live)]).toEqual([[], {}]);
 });
 
+test('TikTok is back first after a restart, also when its line had dropped and others had taken its place', async () => {
+  const live = createFakeLive();
+  for (const platform of ['tiktok', 'youtube', 'twitch'] as const) await live.connect(platform, 5);
+  live.tiktok.line.emit('disconnected');
+  await seconds(5);
+  expect(sets(live)).toEqual(['youtube 5', 'twitch 5', 'tiktok 5']);
+  restart(live);
+  await seconds(15);
+  expect(sets(live)).toEqual(['tiktok 5']);
+  await seconds(6);
+  expect(sets(live)).toEqual(['tiktok 5', 'youtube 5', 'twitch 5']);
+});
+
 test('a set that has another number now runs its own rules, and none that has got the old one does', async () => {
   const live = createFakeLive();
   const { db } = live.services;
@@ -217,7 +230,8 @@ test.each([
   expect(sets(live)).toEqual(left);
   restart(live);
   await seconds(60);
-  expect(sets(live).sort()).toEqual([...left].sort());
+  // TikTok is back before the one whose set ran, and plays that set.
+  expect(sets(live).sort()).toEqual(left.map((line) => line.replace('tiktok 5', 'tiktok 6')).sort());
 });
 
 test('what a virus scanner keeps from the file gets there a little later, the newest last', async () => {

@@ -98,9 +98,12 @@ export function createActiveConnections(
           services.log.log('live', '[restore] 別のPCでつないだ配信なので、自動では復帰しません');
           continue;
         }
-        for (const line of [primary, ...asList(extras)]) {
-          const platform = platformOf(asRecord(line).platform);
-          const request = { username, streamerId, setId: setOf(asRecord(line)), platform };
+        const lines = [primary, ...asList(extras).map(asRecord)];
+        const isTiktok = ({ platform }: (typeof lines)[number]) => platformOf(platform) === 'tiktok';
+        // It stands last once its line has dropped, and what is given there meanwhile can't be read later.
+        lines.sort((one, other) => Number(isTiktok(other)) - Number(isTiktok(one)));
+        for (const line of lines) {
+          const request = { username, streamerId, setId: setOf(line), platform: platformOf(line.platform) };
           count++;
           reconnect.scheduleRestore(request, line === primary, RESTORE_DELAY_MS + count * RESTORE_SPACING_MS);
         }
