@@ -63,6 +63,8 @@ export interface LiveState {
   counted(): object;
   /** The next live is another streamer's. `counted`: what that one has left. */
   turnTo(counted: unknown): void;
+  /** Another device goes on with the live: what viewers pay from now on has its effects there. */
+  leaveToOthers(): void;
   /** Listens for how many are watching. */
   wireViewerCount(tiktokLive: Pick<EventEmitter, 'on'>): void;
   /** Null when nobody has told for a while. */
@@ -214,6 +216,11 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
       takeTotals(state, left);
       // Long ago: whatever other platform is connected next, its live is a new one.
       setLastConnectedAt(0);
+    },
+    leaveToOthers() {
+      // Who comes back would else hear all of it, as after a break.
+      state.readChat.videoId = '';
+      keep();
     },
     wireViewerCount(tiktokLive) {
       tiktokLive.on('roomUser', (event: unknown) => {

@@ -116,11 +116,12 @@ export function createActiveConnections(
 
   /** The streamer may have gone on with the phone meanwhile, and has only opened the program to look something up. */
   async function leaveToOthers() {
-    const { config, log } = services;
+    const { config, live, log } = services;
     const status = await askSite(config, '/api/live/status', undefined, { timeLimitMs: SITE_LIMIT_MS }).catch(
       () => null,
     );
     if (asRecord(status).state !== 'connected') return;
+    live.leaveToOthers();
     const left = reconnect.forgetRestored();
     for (const { streamerId, username } of left) active.saveActiveConn(streamerId, username);
     if (left.length > 0) log.log('live', '[restore] 別の端末が配信につないでいるため、自動復帰をやめました');

@@ -34,9 +34,11 @@ answerSite(
   {
     account: { LOCAL_STREAMER_ID: 1 },
     config: { MEMBER_SITE_URL: 'https://site.example/app' },
+    connectionManager: { disconnectTikTokCore: note('cut') },
     connections: {
       connections: new Map([['local-user', { platform: 'tiktok', tiktokLive: {} }]]),
       extraConns: new Map([['local-user', new Map([['kick', kick]])]]),
+      primaryOf: () => kick,
     },
     db: {
       getUserByStreamerId: () => ({ username: 'local-user' }),
@@ -47,6 +49,7 @@ answerSite(
     emitters: { emitLog: note('log') },
     execute: { executeActionsForTrigger: note('execute') },
     gameServers: { checkRunningSetMismatch },
+    live: { leaveToOthers: note('left') },
     log: { log: sessionLog },
     manualRun: { askPageToRun: note('run', 1), whyNotInGame },
     metrics: { applyCounterDelta: note('count') },
@@ -150,6 +153,11 @@ test('a counter moves only in a set, and only by something', () => {
     '⚠️ 補正（会員サイトから）: 対象セットがありません',
     '⚠️ リセット（会員サイトから）: 対象セットがありません',
   ]);
+});
+
+test('a live that goes on with the phone ends here, and what is paid there has no effects here later', () => {
+  send('app:stop-tiktok');
+  expect(done.slice(1)).toEqual([['cut', 1, 'local-user'], ['left']]);
 });
 
 test('only a page of the member site may cover the streamer’s game', () => {

@@ -132,6 +132,7 @@ function siteCommands(
         }
         // Also one that has just been pressed.
         connectionManager.disconnectTikTokCore(LOCAL_STREAMER_ID, username);
+        services.live.leaveToOthers();
         return undefined;
       },
     },
