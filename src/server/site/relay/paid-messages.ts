@@ -20,10 +20,14 @@ const WAITS_MS = 5 * 60_000;
 /** Games and overlays lose the site when we do. The longer it is away the rarer they try, but always within this. */
 const PAGES_RETURN_MS = 6000;
 
-/** `whenHeard` calls back once the site has all that has gone out so far. It gives false when that can't be known. */
+/**
+ * `whenHeard` calls back once the site has all that has gone out so far. It gives false when that can't be known. `lost` hears
+ * of what has waited too long.
+ */
 export function createPaidMessages(
   openLine: () => Socket | null,
   whenHeard: (heard: () => void) => boolean,
+  lost: (event: string) => void,
 ): PaidMessages {
   /** By the site. */
   const unheard = new Set<Message>();
@@ -51,7 +55,7 @@ export function createPaidMessages(
     keeps(message) {
       if (!PAID.includes(message[0])) return false;
       unheard.add(message);
-      setTimeout(() => unheard.delete(message), WAITS_MS);
+      setTimeout(() => unheard.delete(message) && lost(message[0]), WAITS_MS);
       return waitsSince !== null;
     },
     haveGoneOut(messages) {
