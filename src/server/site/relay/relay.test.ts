@@ -83,11 +83,11 @@ test('the site hears how things stand at every connection, and then only what ch
     metrics.likes = n;
     relay.notifyChange();
   }
-  relay.relayEvent('gift:received', { count: 1 });
+  relay.relayEvent('comment:received', { comment: 'hi' });
   await vi.waitFor(
     () =>
       expect(heard).toMatchObject([
-        ['gift:received', { count: 1 }],
+        ['comment:received', { comment: 'hi' }],
         ['overlay:update', { metrics: { likes: 5 } }],
       ]),
     4000,
