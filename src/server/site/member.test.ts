@@ -110,7 +110,7 @@ function makeSomething(live: Services['live']) {
   live.setStartedAt(1000);
   live.metricsStore.set('tiktok.coins', 25_000);
   // As at the server's end.
-  writeFileSync(join(folder, 'live.json'), JSON.stringify(live.counted()));
+  writeFileSync(join(folder, 'tiktok-heard.json'), JSON.stringify(live.counted()));
   lives = { 'local-user': { setId: 1 } };
 }
 
