@@ -76,6 +76,24 @@ test('TikTok is back first after a restart, also when its line had dropped and o
   expect(sets(live)).toEqual(['tiktok 5', 'youtube 5', 'twitch 5']);
 });
 
+test('who was signed in as somebody else for a while goes on with the same live, whatever had dropped before', async () => {
+  const live = createFakeLive();
+  live.tiktok.roomId = '7';
+  for (const platform of ['tiktok', 'youtube'] as const) await live.connect(platform, 5);
+  live.tiktok.line.emit('disconnected');
+  await seconds(5);
+  expect(sets(live)).toEqual(['youtube 5', 'tiktok 5']);
+  const { live: state, metrics } = live.services;
+  const own = state.counted();
+  state.turnTo({});
+  state.turnTo(own);
+  vi.mocked(metrics.resetTiktokData).mockClear();
+  restart(live);
+  await seconds(30);
+  expect(sets(live)).toEqual(['tiktok 5', 'youtube 5']);
+  expect(metrics.resetTiktokData).not.toHaveBeenCalled();
+});
+
 test('a set that has another number now runs its own rules, and none that has got the old one does', async () => {
   const live = createFakeLive();
   const { db } = live.services;

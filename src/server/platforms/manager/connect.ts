@@ -269,11 +269,12 @@ export function createConnect(
   /** With a new live the totals begin anew. After a reconnect to the same one, or where it joins others, all goes on. */
   function beginLive({ roomId }: LiveConnection, username: string, joins: boolean) {
     const { db, live, metrics } = services;
-    // Only TikTok says which live it is.
-    const isTold = roomId && (!joins || live.isRoomLongOver());
-    const isNewRoom = roomId && live.isNewRoom(roomId);
     // After a night's sleep an extra can be back before its primary is known to be gone.
-    const isNewLive = isTold ? isNewRoom : live.isLastLiveLongAgo();
+    const isLongAgo = live.isLastLiveLongAgo();
+    // Only TikTok says which live it is.
+    const isTold = roomId && (!joins || isLongAgo || live.isRoomLongOver());
+    const isNewRoom = roomId && live.isNewRoom(roomId);
+    const isNewLive = isTold ? isNewRoom : isLongAgo;
     if (isNewRoom) live.setLastRoomId(roomId);
     if (isNewLive) {
       live.setStartedAt(null);
