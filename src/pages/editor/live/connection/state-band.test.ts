@@ -142,9 +142,16 @@ test.each<[what: string, LiveStatus, openSet: number | null, text: string, canSw
     false,
   ],
   [
-    'a game is missing, which the site can’t start',
+    'the other set’s game runs, which the site can’t change',
     { ...switchable, gameMismatch: otherGame } as LiveStatus,
     2,
+    '配信は「耐久」ですが、動いているのは「歓迎」です → null',
+    true,
+  ],
+  [
+    'the same, and the live’s set is open',
+    { ...switchable, gameMismatch: otherGame } as LiveStatus,
+    1,
     '配信は「耐久」ですが、動いているのは「歓迎」です → null',
     false,
   ],

@@ -78,11 +78,14 @@ export function isLiveSetGone({ status, setInUse }: Pick<Circumstances, 'status'
 
 /** What the band offers where the live can be turned to the open set. Only the program can start a game. */
 export function offerOf(all: Circumstances, band: StateBand, inProgram: boolean): StateBand & { canSwitch: boolean } {
-  const { status, openSet } = all;
-  if (band.kind === 'red' || !status || status.state === 'disconnected') {
-    return { ...band, canSwitch: false, button: inProgram ? band.button : null };
-  }
+  const { status, openSet, setInUse } = all;
+  if (!status || status.state === 'disconnected') return { ...band, canSwitch: false };
   const canSwitch = Boolean(openSet && status.liveSetId && status.liveSetSwitchable);
+  if (band.kind === 'red') {
+    // A live that was turned to the wrong set gets back from here without another game in place of the one that runs.
+    const isLost = band.button !== null && openSet !== setInUse;
+    return { ...band, canSwitch: canSwitch && isLost, button: inProgram ? band.button : null };
+  }
   if (isLiveSetGone(all)) {
     const text = status.liveSetSwitchable ? band.text : 'このセットのギフトの演出は出ません';
     return { ...band, text, canSwitch, button: null };
