@@ -29,8 +29,8 @@ export function createPaidMessages(
   whenHeard: (heard: () => void) => boolean,
   lost: (event: string) => void,
 ): PaidMessages {
-  /** By the site. */
-  const unheard = new Set<Message>();
+  /** By the site. Each with the timer that gives it up. */
+  const unheard = new Map<Message, NodeJS.Timeout>();
   let waitsSince: number | null = null;
   let pagesReturn: NodeJS.Timeout | undefined;
 
@@ -39,8 +39,14 @@ export function createPaidMessages(
     // A line that fails twice in a moment comes up twice.
     if (!line || waitsSince === null) return;
     waitsSince = null;
-    for (const [event, payload] of unheard) line.emit(event, payload);
-    paid.haveGoneOut([...unheard]);
+    const messages = [...unheard.keys()];
+    for (const [event, payload] of messages) line.emit(event, payload);
+    paid.haveGoneOut(messages);
+  }
+
+  function forget(message: Message) {
+    clearTimeout(unheard.get(message));
+    unheard.delete(message);
   }
 
   const paid: PaidMessages = {
@@ -54,16 +60,17 @@ export function createPaidMessages(
     },
     keeps(message) {
       if (!PAID.includes(message[0])) return false;
-      unheard.add(message);
-      setTimeout(() => unheard.delete(message) && lost(message[0]), WAITS_MS);
+      const giveUp = () => {
+        forget(message);
+        lost(message[0]);
+      };
+      unheard.set(message, setTimeout(giveUp, WAITS_MS));
       return waitsSince !== null;
     },
     haveGoneOut(messages) {
       const sent = messages.filter((message) => unheard.has(message));
-      const forget = () => {
-        for (const message of sent) unheard.delete(message);
-      };
-      if (sent.length > 0 && openLine() && !whenHeard(forget)) forget();
+      const forgetAll = () => sent.forEach(forget);
+      if (sent.length > 0 && openLine() && !whenHeard(forgetAll)) forgetAll();
     },
   };
   return paid;
