@@ -185,6 +185,7 @@ test('a restart in mid-live keeps the clock and the room; a new live begins with
   live.likeCumByUser.set('v', 9);
   live.followSeenThisStream.add('v');
   live.switchedOffTold.add('Rose');
+  live.gameMissedBy.add(1);
   live.followNewCount.stream = 9;
   metrics.resetTiktokData();
   expect(Object.fromEntries(live.metricsStore)).toMatchObject({
@@ -193,9 +194,9 @@ test('a restart in mid-live keeps the clock and the room; a new live begins with
     'tiktok.subs': 9,
   });
   expect(live.coinTotalsBySource).toEqual({ tiktok: 0, bits: 0, superchat: 0 });
-  const { coinCumulativeLastStep, likeCumByUser, followSeenThisStream, switchedOffTold } = live;
-  const seen = [coinCumulativeLastStep, likeCumByUser, followSeenThisStream, switchedOffTold];
-  expect(seen.map(({ size }) => size)).toEqual([0, 0, 0, 0]);
+  const { coinCumulativeLastStep, likeCumByUser, followSeenThisStream, switchedOffTold, gameMissedBy } = live;
+  const seen = [coinCumulativeLastStep, likeCumByUser, followSeenThisStream, switchedOffTold, gameMissedBy];
+  expect(seen.map(({ size }) => size)).toEqual([0, 0, 0, 0, 0]);
   expect(live.followNewCount).toEqual({ stream: 0, ever: 0 });
   expect(forgetFires).toHaveBeenCalledOnce();
 });

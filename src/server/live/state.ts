@@ -25,6 +25,8 @@ export interface LiveState {
   readonly followNewCount: { stream: number; ever: number };
   /** Gifts by name of which the log has said that their rules are switched off. */
   readonly switchedOffTold: Set<string>;
+  /** Sets whose viewers have missed the game, since the streamer was last seen in it. */
+  readonly gameMissedBy: Set<number>;
   /** By running streak, how many of its gifts are counted. */
   readonly giftComboLastCount: StreakCount;
   /** Ids of TikTok's latest messages, which a new line repeats. */
@@ -142,6 +144,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     followSeenThisStream: new Set(),
     followNewCount: { stream: 0, ever: 0 },
     switchedOffTold: new Set(),
+    gameMissedBy: new Set(),
     giftComboLastCount: new Map(),
     heardMessages: [],
     readChat: { videoId: '', readAt: 0, ids: [] },
@@ -202,6 +205,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
       state.likeCumByUser.clear();
       state.followSeenThisStream.clear();
       state.switchedOffTold.clear();
+      state.gameMissedBy.clear();
       Object.assign(state.followNewCount, { stream: 0, ever: 0 });
       keep();
     },

@@ -53,6 +53,7 @@ test('a game is missed by its own set, from the first effect that was left out u
   let openSet: string | null = null;
   const servers = createGameServers({
     db: { getSetting: () => openSet, getAllMinecraftUsernames: () => [] },
+    live: { gameMissedBy: new Set() },
     mcPool: { getRunningManager: () => running, getManager: () => ({ publicStatus: running?.status ?? 'stopped' }) },
     player: { hearsGame: () => hearsGame, getResolved: () => inGame },
   } as unknown as Services);

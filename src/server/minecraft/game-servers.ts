@@ -19,7 +19,7 @@ export interface GameServers {
   isGameRunning(): boolean;
   /** What a viewer has set off in the set was left out, for no game runs or the streamer isn't in it. */
   noteMissed(setId: number | null): void;
-  /** Null until the set's viewers have missed its game, and once the streamer plays. */
+  /** Null until the set's viewers have missed its game in this live, and once the streamer plays. */
   missedGame(setId: number | null): MissedGame | null;
   /** Whether the set's world or plugins are there. When in doubt they are, for the set gets new ones otherwise. */
   mcSetHasFiles(setId: number): boolean;
@@ -30,10 +30,8 @@ export interface GameServers {
 const SECOND_TRY_MS = 1000;
 
 export function createGameServers(
-  services: Pick<Services, 'config' | 'db' | 'log' | 'mcPool' | 'player' | 'serverFolders'>,
+  services: Pick<Services, 'config' | 'db' | 'live' | 'log' | 'mcPool' | 'player' | 'serverFolders'>,
 ): GameServers {
-  /** Sets, since the streamer was last seen in a game. */
-  const missedBy = new Set<number>();
   const nameOf = (setId: number) => services.db.getActionSetById(setId)?.name || `セット${setId}`;
 
   async function removeServer(setId: number) {
@@ -71,16 +69,17 @@ export function createGameServers(
     isGameRunning: () => services.mcPool.getRunningManager()?.status === 'running' || services.player.hearsGame(),
 
     noteMissed(setId) {
-      const { db } = services;
+      const { db, live } = services;
       // A new account brings a game's set along, and is live with it also when the streamer only chats.
       const plays = db.getSetting('overlay_active_set_id') !== null || db.getAllMinecraftUsernames().length > 0;
-      if (setId && plays) missedBy.add(setId);
+      if (setId && plays) live.gameMissedBy.add(setId);
     },
 
     missedGame(setId) {
+      const { gameMissedBy } = services.live;
       const isRunning = gameServers.isGameRunning();
-      if (isRunning && services.player.getResolved() !== null) missedBy.clear();
-      if (!setId || !missedBy.has(setId)) return null;
+      if (isRunning && services.player.getResolved() !== null) gameMissedBy.clear();
+      if (!setId || !gameMissedBy.has(setId)) return null;
       if (!isRunning) return { setId, status: services.mcPool.getManager(setId).publicStatus };
       const lacks = services.mcPool.getRunningManager()?.getInfo().lacks;
       return { setId, status: 'running', ...(lacks && { lacks }) };
