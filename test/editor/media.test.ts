@@ -75,10 +75,15 @@ test('a sound that is still on its way when it is saved ends in its own rule, on
   const { site } = program.practice;
   const editor = await openRules();
   const chooseSound = (name: string) => editor.bring('ファイルを選択', name, 'audio/wav', playMelody(name));
+  const leaveUnsaved = async () => {
+    await editor.press('閉じる');
+    await editor.page.getByRole('alertdialog').getByRole('button', { name: '閉じる' }).click();
+    await editor.dialog('オーディオを選択').waitFor({ state: 'detached' });
+  };
   site.answer('/api/web/overlay-audio', { onItsWayMs: 700 });
   await editor.openSound('ハートを回復');
   await chooseSound('left.wav');
-  await editor.press('閉じる');
+  await leaveUnsaved();
   await editor.openSound('焼き鳥の差し入れ');
   await chooseSound('overtaken.wav');
   await chooseSound('kept.wav');
@@ -98,7 +103,7 @@ test('a sound that is still on its way when it is saved ends in its own rule, on
   await chooseSound('newest.wav');
   await naming.getByText('✓ newest.wav').waitFor();
   expect(await name.inputValue()).toBe('お祝い');
-  await editor.press('閉じる');
+  await leaveUnsaved();
 
   site.answer('/api/web/overlay-audio', { status: 413, json: { error: 'full', message: '容量がいっぱいです' } });
   const window = await editor.openSound('焼き鳥の差し入れ');

@@ -15,6 +15,8 @@ export interface SoundEditing {
   readonly isSaving: ReadonlySignal<boolean>;
   /** The sound as it would be stored, or heard. Empty: none. */
   readonly url: ReadonlySignal<string>;
+  /** Closing the window would lose a sound, or what was set of it. */
+  isChanged(): boolean;
   change(fields: Partial<Omit<SoundDraft, 'kept'>>): void;
   bring(file: File): void;
   /** Completes when it is done. True when the draft is stored as it is by then. */
@@ -57,6 +59,9 @@ export function editSound(
   const url = computed(() => draft.value.typed.trim() || draft.value.kept);
   const upload = signal<SoundUpload | null>(null);
   const isSaving = signal(false);
+  // Without a sound, its name and volume are nothing to lose.
+  const soundNow = () => url.value && JSON.stringify(draft.value);
+  const begunWith = soundNow();
 
   let newestFile: File | null = null;
   let arrival = Promise.resolve(true);
@@ -103,6 +108,7 @@ export function editSound(
     url,
     upload,
     isSaving,
+    isChanged: () => upload.value?.is === 'sending' || soundNow() !== begunWith,
     change(fields) {
       if (fields.typed !== undefined) newestFile = null;
       if (fields.typed !== undefined && upload.value?.is !== 'there') upload.value = null;

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { WebSound } from '../../../../rules/editor/rules.ts';
-import { Button, TextField, Window } from '../../ui/index.ts';
+import { appConfirm, Button, TextField, Window } from '../../ui/index.ts';
 import { OwnSound } from './own-sound.tsx';
 import { stopSound } from './player.ts';
 import { SoundChoice } from './sound-choice.tsx';
@@ -32,10 +32,16 @@ export function SoundWindow({ sound, onSave, onClose, ways = EDITOR_SOUNDS }: So
     if (await save()) onClose();
   };
   const isSaving = editing.isSaving.value;
+  // A press beside the window is quickly made. What is being saved goes on without it.
+  const leave = async () => {
+    const losesIt = !editing.isSaving.value && editing.isChanged();
+    if (losesIt && !(await appConfirm('保存していない変更は消えます。\n閉じますか？', { okLabel: '閉じる' }))) return;
+    onClose();
+  };
   return (
     <Window
       title="オーディオを選択"
-      onClose={onClose}
+      onClose={leave}
       foot={
         tab === 'own' && (
           <>
