@@ -150,18 +150,18 @@ test('without a player plain commands are skipped with a line; a run that fails 
   const runMinecraftSteps = vi.fn().mockRejectedValueOnce(new Error('broken')).mockResolvedValue(undefined);
   const execute = createWith([rule(1, { name: '' }), rule(2, { steps }), rule(3, { steps })], {
     player: { getResolved: () => null },
-    steps: { runMinecraftSteps, missPlayer: (_: unknown, message: string) => calls('log', message) },
+    steps: { runMinecraftSteps },
   });
   execute.executeActionsForTrigger('me', 'gift', roses);
   await vi.runAllTimersAsync();
-  expect(done()).toContainEqual(['log', '⚠️ 対象プレイヤーが未確定のため実行をスキップ: (名前なし)']);
+  expect(done()).toContainEqual(['log', '⚠️ 対象プレイヤーが未確定のため実行をスキップ: (名前なし)', 'me']);
   expect(runMinecraftSteps).toHaveBeenCalledTimes(2);
   expect(logged).toHaveBeenCalledWith('crash', 'broken');
 });
 
-test('a rule that only sounds misses no game', () => {
+test.each([true, false])('a rule that only sounds misses no game, whether one runs: %s', (isRunning) => {
   const execute = createWith([rule(1, { audio: 'ding' }), rule(2, { commands: ['say'] })], {
-    gameServers: { checkRunningSetMismatch: () => null, isGameRunning: () => false },
+    gameServers: { checkRunningSetMismatch: () => null, isGameRunning: () => isRunning },
     player: { getResolved: () => null },
     steps: { missPlayer: ({ actionName }: { actionName: string }) => calls('missed', actionName) },
   });

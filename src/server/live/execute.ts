@@ -170,11 +170,14 @@ export function createExecute(
       const device = deviceOf(action);
       const name = action.name || '(名前なし)';
       const isWithout = isWithoutSteps(action);
-      const lacksPlayer = device === 'minecraft' && !needsOrder(action.steps) && !run.playerName;
-      // A sound alone doesn't miss a game that is stopped.
-      if (lacksPlayer && (!isWithout || services.gameServers.isGameRunning())) {
-        services.steps.missPlayer(run, `⚠️ 対象プレイヤーが未確定のため実行をスキップ: ${name}`);
-        return;
+      if (device === 'minecraft' && !needsOrder(action.steps) && !run.playerName) {
+        const message = `⚠️ 対象プレイヤーが未確定のため実行をスキップ: ${name}`;
+        if (!isWithout) {
+          services.steps.missPlayer(run, message);
+          return;
+        }
+        // A sound alone misses no game.
+        if (services.gameServers.isGameRunning()) services.emitters.emitLog(message, run.username);
       }
       if (!isDevice(device) || isWithout) {
         services.log.log('trigger', `「${name}」には「${device}」で動かす手順がありません（音と画面の表示だけです）`);
