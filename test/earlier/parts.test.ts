@@ -99,6 +99,7 @@ test('a rule gets a sound from a list, an address or a file, and one that comes 
   await address.fill(`${program.practice.url}/b.mp3`);
   expect(await name.inputValue()).toBe('お祝い');
   await press('閉じる');
+  await page.getByRole('alertdialog').getByRole('button', { name: '閉じる' }).click();
 
   // The file is read while the next rule's window is open already.
   await inPage(
