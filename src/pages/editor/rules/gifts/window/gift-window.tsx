@@ -48,10 +48,12 @@ function GiftChoice({
   const hasRegions = !note && giftTabs().some(({ name, hasRegions }) => name === tab && hasRegions);
 
   useEffect(() => void load(), [load]);
+  // The few gifts that ship with the program say nothing about most regions.
+  const isShipped = place.inProgram && tab === 'tiktok' && !list?.updatedAt;
   // A region that has no gifts any more.
   useEffect(() => {
-    if (region !== giftRegion.peek()) showRegion(region);
-  }, [region]);
+    if (!isShipped && region !== giftRegion.peek()) showRegion(region);
+  }, [isShipped, region]);
 
   return (
     <>
