@@ -207,7 +207,8 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
       state.switchedOffTold.clear();
       state.gameMissedBy.clear();
       Object.assign(state.followNewCount, { stream: 0, ever: 0 });
-      keep();
+      // The new live would else go on with the last one's.
+      keep(true);
     },
     counted: () => ({ startedAt: state.getStartedAt(), lastRoomId, lastConnectedAt, ...totalsOf(state) }),
     turnTo(counted) {
