@@ -4,7 +4,12 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { parseProperties, printProperties } from '../../../../practice/minecraft/properties.ts';
 import { cleanUp, testFolder } from '../../../../test/server.ts';
 import { sanitizeServerSpec } from '../../../rules/devices/server-spec.ts';
-import { _applySpecToServerProperties, _writeServerProperties, noteFormerSeed } from './server-properties.ts';
+import {
+  _applySpecToServerProperties,
+  _writeServerProperties,
+  noteFormerSeed,
+  worldPath,
+} from './server-properties.ts';
 
 let folder: string;
 let file: string;
@@ -128,4 +133,17 @@ test('commands reach the game again after somebody has closed its console or los
     await apply(spec);
     expect(readFileSync(file, 'utf8')).toBe(whole);
   }
+});
+
+test.each([
+  ['castle', 'castle_nether'],
+  ['worlds/castle', 'worlds/castle_nether'],
+  ['../2/world', 'world_nether'],
+  ['..\\\\2', 'world_nether'],
+  ['/srv/castle', 'world_nether'],
+  ['C\\:\\\\castle', 'world_nether'],
+  ['.', 'world_nether'],
+])('what a reset deletes lies in the server’s own folder, also when the world’s name is %s', (name, nether) => {
+  writeFileSync(file, `level-name=${name}\n`);
+  expect(worldPath(folder, 'world_nether')).toBe(join(folder, nether));
 });
