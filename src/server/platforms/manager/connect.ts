@@ -230,7 +230,8 @@ export function createConnect(
     wireViewerEvents(connection, username, entry);
 
     if (connection.roomId) {
-      if (roomOwner && roomOwner !== target) live.setLastRoomId(null);
+      // In the same room, the account was only renamed.
+      if (roomOwner && roomOwner !== target && connection.roomId !== live.getLastRoomId()) live.setLastRoomId(null);
       roomOwner = target;
     }
     beginLive(connection, request, isExtra);
