@@ -92,6 +92,19 @@ test('a rule for every gift that spins a roulette does not answer the result wit
   );
 });
 
+test('a spin lands on no gift whose rule is off or answers another gift by now', () => {
+  const { services, db, setId, rouletteId, spins } = start();
+  db.setRouletteGifts(rouletteId, ['Rose', 'Perfume', 'Lion', 'Galaxy']);
+  db.saveActionV2(1, { setId, triggerData: { giftMode: 'coin', min: 0 }, commands: ['say any'] });
+  db.saveActionV2(1, { setId, triggerData: { giftName: 'Swan' }, commands: ['say once for a Rose'] });
+  db.saveActionV2(1, { setId, triggerData: { giftName: 'Lion' }, commands: ['say Lion'] });
+  db.saveActionV2(1, { setId, triggerData: { giftName: 'Galaxy' }, commands: ['say Galaxy'] });
+  const off = db.saveActionV2(1, { setId, triggerData: { giftName: 'Perfume' }, commands: ['say Perfume'] });
+  db.setActionEnabled(Number(off), false);
+  services.roulettes.spinRoulette(rouletteId, 'me', 5, false);
+  expect(spins()[0]?.eligible).toEqual(['Lion', 'Galaxy']);
+});
+
 test('a roulette of items shows its result and runs nothing', () => {
   const { services, db, rouletteId, lines, showTitle, spins, land } = start();
   db.setRouletteItems(rouletteId, 'items', 'spin', [{ name: 'Sing', pct: 0 }, { name: 'Dance' }]);
