@@ -102,12 +102,20 @@ test("another set's news leave the player and the numbers of the running game al
   expect(metricsStore.size).toBe(1);
   becomes(1, 'stopped');
   becomes(2, 'starting');
-  expect(player.stop).toHaveBeenCalledOnce();
+  const stops = player.stop.mock.calls.length;
   expect(relayNotify).toHaveBeenCalledOnce();
   expect(written).toEqual(['cleared progress (MC stopped/starting)']);
   // This start fails, perhaps because a game that outlived the program has the port.
   becomes(2, 'stopped');
-  expect([player.stop.mock.calls.length, player.resolveIfGameRuns.mock.calls.length]).toEqual([1, 1]);
+  expect([player.stop.mock.calls.length, player.resolveIfGameRuns.mock.calls.length]).toEqual([stops, 1]);
+});
+
+test.each<ServerStatus>(['stopping', 'starting', 'stopped'])('a game that is %s has nobody in it', (status) => {
+  becomes(1, 'running');
+  expect(player.stop).not.toHaveBeenCalled();
+  becomes(1, status);
+  expect(player.stop).toHaveBeenCalledOnce();
+  expect(player.resolveIfGameRuns).not.toHaveBeenCalled();
 });
 
 test('the pages hear all but the noise of the console, and the session log only what went wrong', () => {

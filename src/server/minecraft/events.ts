@@ -45,8 +45,14 @@ export function watchGameServers(services: Neighbours): void {
     // The news may be of another set than the one that is played.
     const played = services.mcPool.getRunningManager();
     const isOver = info.status === 'stopped' && !played;
-    if (isOver) step(onOver);
-    if (isOver || played?.status === 'starting') step(clearMcLiveMetrics);
+    // While its world is saved, no command reaches it any more, and a reset starts it again without a stop between.
+    if (hasRun && played?.status !== 'running') step(services.player.stop);
+    // The start may have failed because a game from an earlier run of the program is still being played.
+    else if (isOver) step(services.player.resolveIfGameRuns);
+    if (isOver || played?.status === 'starting') {
+      hasRun = false;
+      step(clearMcLiveMetrics);
+    }
   });
 
   events.on('log', (msg, setId) => {
@@ -60,13 +66,6 @@ export function watchGameServers(services: Neighbours): void {
     services.log.log('mc', `エラー setId=${setId}: ${message}`);
     show('mcServerError', { setId, message });
   });
-
-  function onOver() {
-    // A start may have failed because a game from an earlier run of the program is still being played.
-    if (hasRun) services.player.stop();
-    else services.player.resolveIfGameRuns();
-    hasRun = false;
-  }
 
   function onRunning({ setId, version, serverDir }: McServerInfo) {
     hasRun = true;

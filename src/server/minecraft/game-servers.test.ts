@@ -48,13 +48,18 @@ test("deleted sets lose their servers, but for one that isn't stopped; nothing e
 
 test('a game is missed by its own set, from the first effect that was left out until the streamer plays', () => {
   let running: { status: string; getInfo?(): object } | null = null;
+  let ended = 'stopped';
+  let pendingStart = false;
   let hearsGame = false;
   let inGame: string | null = null;
   let openSet: string | null = null;
   const servers = createGameServers({
     db: { getSetting: () => openSet, getAllMinecraftUsernames: () => [] },
     live: { gameMissedBy: new Set() },
-    mcPool: { getRunningManager: () => running, getManager: () => ({ publicStatus: running?.status ?? 'stopped' }) },
+    mcPool: {
+      getRunningManager: () => running,
+      getManager: () => ({ publicStatus: running?.status ?? ended, pendingStart }),
+    },
     player: { hearsGame: () => hearsGame, getResolved: () => inGame },
   } as unknown as Services);
   const missed = () => [1, 2, null].map((setId) => servers.missedGame(setId)?.status);
@@ -64,6 +69,11 @@ test('a game is missed by its own set, from the first effect that was left out u
   openSet = '1';
   servers.noteMissed(1);
   expect(missed()).toEqual(['stopped', undefined, undefined]);
+  ended = 'stopping';
+  expect(missed()[0]).toBe('stopping');
+  pendingStart = true;
+  expect(missed()[0]).toBe('starting');
+  pendingStart = false;
   running = { status: 'starting' };
   expect(missed()[0]).toBe('starting');
   running = { status: 'running', getInfo: () => ({ lacks: 'a console' }) };

@@ -80,7 +80,11 @@ export function createGameServers(
       const isRunning = gameServers.isGameRunning();
       if (isRunning && services.player.getResolved() !== null) gameMissedBy.clear();
       if (!setId || !gameMissedBy.has(setId)) return null;
-      if (!isRunning) return { setId, status: services.mcPool.getManager(setId).publicStatus };
+      if (!isRunning) {
+        // A reset starts the game again by itself, once its last world is saved.
+        const { pendingStart, publicStatus } = services.mcPool.getManager(setId);
+        return { setId, status: pendingStart ? 'starting' : publicStatus };
+      }
       const lacks = services.mcPool.getRunningManager()?.getInfo().lacks;
       return { setId, status: 'running', ...(lacks && { lacks }) };
     },

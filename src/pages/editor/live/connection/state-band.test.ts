@@ -104,6 +104,13 @@ test.each<[what: string, LiveStatus, openSet: number | null, setInUse: number | 
     1,
     'このセットのギフトの演出を出すには、配信をこのセットに切り替えてください → null',
   ],
+  [
+    'the game still saves its world',
+    live('1', null, { setId: 11, status: 'stopping' }),
+    1,
+    1,
+    'サーバーは起動していません → null',
+  ],
   ['the game starts', live('1', null, { setId: 11, status: 'starting' }), 2, 1, 'サーバー起動中… → null'],
 ])('the band when %s', (_what, status, openSet, setInUse, text) => {
   const band = stateBand({ status, sets, openSet, setInUse });
