@@ -100,6 +100,8 @@ test('one press connects every site, and the button tells the truth after a fail
   // The button goes on saying that he is live, and the gifts of his next live there would do nothing.
   tiktok.endStream();
   await expect.poll(editor.news).toContain('TikTok：つないでいません');
+  await page.reload();
+  await expect.poll(editor.news).toContain('TikTok：つないでいません');
   tiktok.startStream();
   await press('配信サイトを設定');
   await page.getByRole('listitem').filter({ hasText: 'TikTok' }).getByRole('button').click();
