@@ -10,12 +10,15 @@ import { createOverlayData } from '../src/server/overlay/overlay-data.ts';
 import { createConnections } from '../src/server/platforms/connections.ts';
 import type { LiveConnection } from '../src/server/platforms/live-connection.ts';
 import { createConnectionManager } from '../src/server/platforms/manager/index.ts';
+import type { AccountNames } from '../src/server/platforms/manager/target.ts';
 import type { Services } from '../src/server/services.ts';
 import { temporaryDatabase } from './database.ts';
 
 /** One platform's broadcast, as the next connections meet it. */
 class Broadcast {
   isLive: boolean | null | Error = true;
+  /** The only TikTok account that is live. Without it any is. */
+  tiktokId: string | undefined;
   roomId: string | undefined;
   /** With what every connect fails. */
   failure: unknown;
@@ -44,20 +47,22 @@ class Broadcast {
 
 class Line extends EventEmitter implements LiveConnection {
   readonly #broadcast: Broadcast;
+  readonly #tiktokId: string;
   readonly roomId: string;
   open = false;
 
-  constructor(broadcast: Broadcast) {
+  constructor(broadcast: Broadcast, tiktokId: string) {
     super();
     this.#broadcast = broadcast;
+    this.#tiktokId = tiktokId;
     this.roomId = broadcast.roomId ?? '';
     broadcast.lines.push(this);
   }
 
   async fetchIsLive() {
-    const { isLive } = this.#broadcast;
+    const { isLive, tiktokId = this.#tiktokId } = this.#broadcast;
     if (isLive instanceof Error) throw isLive;
-    return isLive;
+    return isLive && tiktokId === this.#tiktokId;
   }
 
   async connect() {
@@ -139,7 +144,10 @@ export function createFakeLive() {
   db.updateStreamerTwitch(streamerId, 'mika');
 
   const connectors = Object.fromEntries(
-    Object.entries(broadcasts).map(([platform, broadcast]) => [platform, async () => new Line(broadcast)]),
+    Object.entries(broadcasts).map(([platform, broadcast]) => [
+      platform,
+      async ({ tiktokId }: AccountNames) => new Line(broadcast, tiktokId),
+    ]),
   );
   /** As after a start of the server. */
   const restart = () => {

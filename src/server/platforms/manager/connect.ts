@@ -313,10 +313,15 @@ export function createConnect(
 
     connectingUsers.set(username, attempt);
     const isExtra = asExtra || services.connections.primaryOf(username) !== undefined;
+    let names: AccountNames = request.names ?? account;
     let connection: LiveConnection | null;
     try {
-      connection = await openLine(request, attempt, account);
-      if (connection) goLive(connection, request, isExtra, targetLabel(platform, account));
+      connection = await openLine(request, attempt, names);
+      if (!connection && !attempt.stopped && targetLabel(platform, names) !== targetLabel(platform, account)) {
+        names = account;
+        connection = await openLine(request, attempt, names);
+      }
+      if (connection) goLive(connection, { ...request, names }, isExtra, targetLabel(platform, names));
     } finally {
       // Who has stopped it may be connecting again already.
       if (!attempt.stopped) connectingUsers.delete(username);
@@ -328,7 +333,7 @@ export function createConnect(
       services.player.resolveNow();
     });
     void services.giftCatalog.refresh('connect');
-    if (platform === 'tiktok') await listenToRoom(connection as TikTokConnection, request, account);
+    if (platform === 'tiktok') await listenToRoom(connection as TikTokConnection, request, names);
   }
 
   const newAttempt = ({ platform }: LiveRequest, isAutomatic: boolean): Attempt => ({

@@ -6,7 +6,7 @@ import { type Connect, type ConnectNeighbours, createConnect, type Outcome } fro
 import { createDisconnect, type Disconnect } from './disconnect.ts';
 import { createLiveStatus, type EmitStatus } from './live-status.ts';
 import { createReconnect, type Reconnect } from './reconnect.ts';
-import { CONNECTORS } from './target.ts';
+import { type AccountNames, CONNECTORS } from './target.ts';
 
 /**
  * Connects the streamer's broadcasts, on several platforms at once. The first is the primary: its set's rules run, and
@@ -32,6 +32,8 @@ export interface LiveRequest {
   platform: Platform;
   /** One try, as old pages expect it: not even asked whether the account is live, never restored or reconnected. */
   once?: boolean;
+  /** Of what has dropped: those that it was live with. The account's own may have been changed since, for the next live. */
+  names?: AccountNames;
 }
 
 /** A connect that is under way. */

@@ -69,6 +69,18 @@ test('the only connection is tried six times, with growing pauses', async () => 
   expect(live.services.connections.primaryOf(live.username)).toMatchObject({ setId: 5 });
 });
 
+test('a live whose account was changed meanwhile comes back, and so does one that was renamed itself', async () => {
+  const live = createFakeLive();
+  await live.connect('tiktok');
+  live.services.db.updateStreamerProfile(live.streamerId, 'mika_second', '');
+  for (const tiktokId of ['mika', 'mika_second']) {
+    live.tiktok.tiktokId = tiktokId;
+    live.tiktok.line.emit('disconnected');
+    await seconds(10);
+    expect(live.told.at(-1)).toBe(`✅ TikTok接続成功！ @${tiktokId}`);
+  }
+});
+
 test.each(['tiktok', 'youtube'] as const)(
   'what connects and drops at once is given up, what holds for 30 s never is (%s)',
   async (platform) => {
