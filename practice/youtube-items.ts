@@ -53,11 +53,12 @@ export function becomeMember(viewer: YoutubeViewer): ChatItem {
 }
 
 export function giveMemberships(viewer: YoutubeViewer, count: number): ChatItem {
-  const { id, authorExternalChannelId, ...shown } = head(viewer);
+  const { id, timestampUsec, authorExternalChannelId, ...shown } = head(viewer);
   const primaryText = { runs: [{ text: 'Sent ' }, { text: String(count), bold: true }, { text: ' memberships' }] };
   return {
     liveChatSponsorshipsGiftPurchaseAnnouncementRenderer: {
       id,
+      timestampUsec,
       authorExternalChannelId,
       header: { liveChatSponsorshipsHeaderRenderer: { ...shown, primaryText } },
     },
@@ -67,6 +68,7 @@ export function giveMemberships(viewer: YoutubeViewer, count: number): ChatItem 
 function head({ id, name, picture }: YoutubeViewer) {
   return {
     id: crypto.randomUUID(),
+    timestampUsec: String(Date.now() * 1000),
     authorExternalChannelId: id,
     authorName: { simpleText: name },
     authorPhoto: { thumbnails: [{ url: picture }] },

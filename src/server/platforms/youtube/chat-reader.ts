@@ -64,10 +64,14 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
       return { pause: wait };
     }
 
-    const chatItem = (item: unknown): ChatItem => ({
-      id: textOf(asRecord(Object.values(asRecord(item))[0]).id ?? ''),
-      toEvent: () => toCommonEvent(item, gifts),
-    });
+    function chatItem(item: unknown): ChatItem {
+      const { id, timestampUsec } = asRecord(Object.values(asRecord(item))[0]);
+      return {
+        id: textOf(id ?? ''),
+        saidAt: numberOr(timestampUsec, 0) / 1000,
+        toEvent: () => toCommonEvent(item, gifts),
+      };
+    }
 
     function reportUnpriced({ giftName, giftAsset = '', giftImgRaw = '' }: GiftEvent) {
       if (giftName === NAMELESS_GIFT || unpriced.has(giftName)) return;
