@@ -7,6 +7,9 @@ import { applyDifficultyFromSpec, jarCount, selfCheckAfterStart } from './after-
 /** The server prints such a pair for every connection to its console, and each command has one of its own. */
 const MC_LOG_NOISE = /Thread RCON Client .* (?:started|shutting down)/i;
 
+/** Whatever plugins make of the greeting that players read. */
+const SOMEBODY_JOINED = / logged in with entity id /;
+
 /** By then the console answers and the world has its difficulty. */
 const SELF_CHECK_DELAY_MS = 8000;
 
@@ -58,6 +61,8 @@ export function watchGameServers(services: Neighbours): void {
   events.on('log', (msg, setId) => {
     if (/^[⚠❌]/.test(msg)) services.log.log('mc', `[セット${setId}] ${msg}`);
     if (!MC_LOG_NOISE.test(msg)) show('mcServerLog', { setId, msg });
+    // Gifts go by the streamer as long as nobody knows the player.
+    if (SOMEBODY_JOINED.test(msg)) step(services.player.resolveNow);
   });
 
   events.on('downloadProgress', (pct, setId) => show('mcDownloadProgress', { setId, pct }));
