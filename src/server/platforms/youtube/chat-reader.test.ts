@@ -278,7 +278,10 @@ test('a channel that is not on air, or does not exist, is no live', async () => 
   youtube.live = false;
   await expect(reader.connect()).rejects.toMatchObject({ code: 'NO_LIVE' });
   youtube.live = true;
-  await expect(create('UC0000000000000000000000').connect()).rejects.toMatchObject({ code: 'NO_LIVE' });
+  await expect(create('@former-name').connect()).rejects.toMatchObject({
+    code: 'NO_LIVE',
+    message: 'そのチャンネルが見つかりません（名前が違うかもしれません）',
+  });
   // Who is offline must not go looking for the fault on YouTube.
   vi.spyOn(globalThis, 'fetch').mockRejectedValueOnce(new TypeError('fetch failed', { cause: { code: 'ENOTFOUND' } }));
   await expect(reader.connect()).rejects.toThrow(/まだ配信が見つかりません.*ENOTFOUND/);

@@ -9,11 +9,14 @@ export interface LiveChat extends WebKey {
   continuation: string;
 }
 
+const NOT_YET = 'まだ配信が見つかりません。配信を開始してから少し時間を置いて、もう一度お試しください。';
+/** Who was given a new handle is live all the same, and would wait in vain. */
+const NO_CHANNEL = 'そのチャンネルが見つかりません（名前が違うかもしれません）';
+
 /** The streamer can do something about it, so the text says what. `cause`: why YouTube couldn't be asked. */
 export class NoLive extends Error {
   readonly code = 'NO_LIVE';
-  constructor(cause?: unknown) {
-    const advice = 'まだ配信が見つかりません。配信を開始してから少し時間を置いて、もう一度お試しください。';
+  constructor(cause?: unknown, advice = NOT_YET) {
     super(cause ? `${advice}（${errorText(cause)}）` : advice, { cause });
   }
 }
@@ -24,8 +27,11 @@ export async function findLiveChat(target: string, videoIdHint: string, signal: 
   if (videoIdHint) pages.push(`/watch?v=${encodeURIComponent(videoIdHint)}`);
   if (target) pages.push(`/${target.startsWith('@') ? '' : 'channel/'}${encodeURIComponent(target)}/live`);
   let failure: unknown;
-  for (const page of pages) {
+  let advice = NO_CHANNEL;
+  for (const path of pages) {
     try {
+      const page = await fetchPage(path, signal);
+      advice = NOT_YET;
       const chat = await openChat(page, signal);
       if (chat) return chat;
     } catch (error) {
@@ -33,15 +39,15 @@ export async function findLiveChat(target: string, videoIdHint: string, signal: 
       if (!(error instanceof HttpRefusal && error.status === 404)) failure = error;
     }
   }
-  throw new NoLive(failure);
+  throw new NoLive(failure, failure ? NOT_YET : advice);
 }
 
 /**
  * Null unless the page's own video is on air. A channel that isn't live shows its waiting room or its last broadcast,
  * beside other channels' videos that may well be live.
  */
-async function openChat(path: string, signal: AbortSignal): Promise<LiveChat | null> {
-  const details = videoDetails(await fetchPage(path, signal));
+async function openChat(livePage: string, signal: AbortSignal): Promise<LiveChat | null> {
+  const details = videoDetails(livePage);
   const videoId = valueIn(details, 'videoId', '[\\w-]{11}');
   const isLive = /"isLive"\s*:\s*(true|false)/.exec(details)?.[1] === 'true';
   if (!videoId || !isLive) return null;
