@@ -51,6 +51,13 @@ test('a gift is known by its own id, and gives an effect its name until the stre
   expect(withTrigger(effect, { type: 'follow', data: {} })).not.toHaveProperty('name');
 });
 
+test('an emptied keyword says nothing yet: every comment has it in it', () => {
+  const draft = openTrigger({ type: 'chat', data: { mode: 'keyword', keyword: 'りんご' } });
+  expect(triggerIn({ ...draft, keyword: ' ' })).toBeNull();
+  expect(triggerIn({ ...draft, keyword: 'いぬ' })).toMatchObject({ data: { keyword: 'いぬ' } });
+  expect(triggerIn({ ...draft, keyword: '', chatMode: 'all' })).toMatchObject({ data: { mode: 'all' } });
+});
+
 test.each([
   ['clip.final.WEBM', 'video/webm', 'video'],
   ['clip.webm', 'audio/webm', 'sound'],

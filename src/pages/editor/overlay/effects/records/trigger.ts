@@ -70,11 +70,12 @@ function coinText(data: TriggerSettings): string {
 }
 
 /**
- * What the form says, as effects have it. The same object as was stored when nothing has changed, and null when the exact
- * amount is missing.
+ * What the form says, as effects have it. The same object as was stored when nothing has changed, and null while the exact
+ * amount or the keyword is missing.
  */
 export function triggerIn(draft: TriggerDraft): Trigger | null {
   const trigger = readTrigger(draft);
+  if (trigger?.type === 'chat' && trigger.data.mode === 'keyword' && !trigger.data.keyword) return null;
   if (!trigger || trigger === draft.stored || triggerKeyOf(trigger) !== 'gift') return trigger;
   const { giftName = '', giftImg, giftId, giftIds } = trigger.data;
   const picture = draft.picked ? draft.picked.img : giftImg;

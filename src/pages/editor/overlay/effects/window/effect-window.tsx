@@ -80,7 +80,8 @@ function EffectTrigger({ effect }: { effect: EditedEffect }) {
   const draft = isSameTrigger(form.trigger, trigger) ? form.draft : openTrigger(trigger);
   const change = (fields: Partial<TriggerDraft>) => {
     const changed = { ...draft, ...fields };
-    // Without its exact amount it would answer every gift: until there is one, the effect keeps its trigger.
+    // Without its exact amount it would answer every gift, and without its keyword every comment, also while the streamer
+    // types another one in mid-live: until there is one, the effect keeps its trigger.
     const next = triggerIn(changed) ?? trigger;
     setForm({ draft: changed, trigger: next });
     if (!isSameTrigger(next, trigger)) changeEffect(withTrigger(effect, next));
