@@ -1,9 +1,11 @@
+import type { Action } from '../../../rules/records.ts';
 import { cutText } from '../../../rules/text.ts';
+import { asList, asRecord } from '../../../rules/values.ts';
 import { httpError } from '../../lib/http-error.ts';
 import type { Services } from '../../services.ts';
 import { type ParsedSet, parseShareCode } from './read.ts';
 import { packDocument, readDocument, SHARE_CODE_PREFIX } from './text.ts';
-import { type ShareCode, writeShareCode } from './write.ts';
+import { type ShareCode, writeShareCode, writeSound } from './write.ts';
 
 /** Whole sets as texts, for another streamer, another machine or the member site. Its templates are such texts, too. */
 export interface ShareCodes {
@@ -19,8 +21,8 @@ export interface ShareCodes {
   readDocument(pasted: unknown): Readonly<Record<string, unknown>>;
 
   // The member site doesn't know of a set's Minecraft server.
-  /** Gives the site's code of a set with the settings of the server here. */
-  withServerSpec(code: unknown, setId: number): unknown;
+  /** Gives the site's code of a set with the settings of the server here, and with the sounds that the site left out. */
+  completeCode(code: unknown, setId: number): unknown;
   /**
    * The site has made a set of the code. Stores the server's settings, which wait for a set that has yet to arrive, and
    * begins to fetch world and plugins. Such a set gets these when its game starts. Null: nobody knows which set it is.
@@ -60,6 +62,15 @@ export function createShareCodes(
     return true;
   }
 
+  /** With web addresses for the sounds that the member site keeps: everybody can have them from there. */
+  function rulesOf(setId: number): Action[] {
+    return db.getActionsForSet(setId).map((rule) => {
+      const { audio } = rule;
+      if (!audio?.url?.startsWith('/wa/')) return rule;
+      return { ...rule, audio: { ...audio, url: services.config.MEMBER_SITE_URL + audio.url } };
+    });
+  }
+
   const codes: ShareCodes = {
     parseShareCode,
     readDocument,
@@ -70,7 +81,7 @@ export function createShareCodes(
       return writeShareCode({
         set,
         serverSpec: db.getServerSpec(setId),
-        actions: db.getActionsForSet(setId),
+        actions: rulesOf(setId),
         flags: db.getFlags(),
         roulettes: db.getRoulettesForSet(setId).map((one) => ({ ...one, gifts: db.getRouletteGifts(one.id) })),
         overlays: db.getOverlayProfiles(setId),
@@ -122,12 +133,20 @@ export function createShareCodes(
       };
     },
 
-    withServerSpec(code, setId) {
-      const spec = db.getServerSpec(setId);
-      if (typeof code !== 'string' || !code.startsWith(SHARE_CODE_PREFIX) || !spec) return code;
+    completeCode(code, setId) {
+      if (typeof code !== 'string' || !code.startsWith(SHARE_CODE_PREFIX)) return code;
+      const serverSpec = db.getServerSpec(setId);
+      const rules = rulesOf(setId);
+      if (!serverSpec && !rules.some(({ audio }) => audio)) return code;
       try {
         const document = readDocument(code);
-        return packDocument({ ...document, set: { ...(document.set as object), serverSpec: spec } });
+        const actions = asList(document.actions).map((action, place) => {
+          const { name, audio } = asRecord(action);
+          const rule = rules[place];
+          return rule && !audio && rule.name === name ? { ...asRecord(action), audio: writeSound(rule.audio) } : action;
+        });
+        const set = { ...asRecord(document.set), ...(serverSpec ? { serverSpec } : {}) };
+        return packDocument({ ...document, set, actions });
       } catch {
         return code;
       }
