@@ -313,11 +313,12 @@ export function createConnect(
 
     connectingUsers.set(username, attempt);
     const isExtra = asExtra || services.connections.primaryOf(username) !== undefined;
-    let names: AccountNames = request.names ?? account;
+    const { names: former = account } = request;
+    let names = targetLabel(platform, former) === targetLabel(platform, account) ? account : former;
     let connection: LiveConnection | null;
     try {
       connection = await openLine(request, attempt, names);
-      if (!connection && !attempt.stopped && targetLabel(platform, names) !== targetLabel(platform, account)) {
+      if (!connection && !attempt.stopped && names !== account) {
         names = account;
         connection = await openLine(request, attempt, names);
       }
