@@ -14,6 +14,12 @@ test('a live on YouTube with broken answers: what was paid counts once, and its 
   const { ask, told } = streamer;
   const mika = { id: 'UC-mika', name: 'ミカ' };
   youtube.send(superChat(mika, '￥10,000'));
+  // Viewers see YouTube's gifts with their pictures, though nobody has opened the gift picker yet.
+  const { data, realtime } = streamer.site;
+  data.save('actions', { ...data.rows('actions')[0], trigger_json: { type: 'gift', data: { giftName: 'Cake' } } });
+  realtime.emit('sync:poke');
+  const cake = expect.objectContaining({ giftName: 'Cake', giftImg: expect.stringContaining('/gift-pictures/') });
+  await vi.waitFor(() => expect(streamer.shown?.actions).toContainEqual(cake), 10_000);
   const openBefore = await streamer.countOpen();
 
   await ask('live/connect', { channelId: '', platform: 'youtube' });

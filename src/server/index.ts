@@ -247,6 +247,7 @@ setTimeout(() => {
   void tidyDrafts(services.config.USER_DATA);
   void services.images.getMergedImageManifest();
   void services.giftCatalog.refresh('startup');
+  void services.giftCatalog.refreshYouTubeCatalog('startup');
 }, PAGE_FIRST_MS);
 // Long before the first line opens: its gifts may need the player of a game that has outlived an earlier server.
 guard(services.log, 'mc', () => {

@@ -13,7 +13,7 @@ export interface YouTubeGifts {
   /** An address, or empty. */
   youTubePictureOf(name: string): string;
   /** Fetches the member site's list, at most every half hour unless forced. Never fails. */
-  refreshYouTubeCatalog(reason: 'picker' | 'force'): Promise<void>;
+  refreshYouTubeCatalog(reason: 'startup' | 'picker' | 'force'): Promise<void>;
   /** Tells the member site of a gift whose price nobody knows. Returns at once. */
   contributeYouTubeGift(gift: { name: string; assetKey?: string; image?: string }): void;
 }
@@ -42,7 +42,7 @@ export function createYouTubeGifts(services: Pick<Services, 'config' | 'log'>): 
   };
   const note = (line: string) => services.log.log('gift-merge', line);
 
-  async function refreshYouTubeCatalog(reason: 'picker' | 'force') {
+  async function refreshYouTubeCatalog(reason: 'startup' | 'picker' | 'force') {
     const { config } = services;
     if (!config.AUTH_TOKEN) return;
     if (reason !== 'force' && performance.now() - _ytCatalog.at < YT_CATALOG_TTL_MS) return;
