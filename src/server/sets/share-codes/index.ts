@@ -1,11 +1,10 @@
-import type { Action } from '../../../rules/records.ts';
 import { cutText } from '../../../rules/text.ts';
 import { asList, asRecord } from '../../../rules/values.ts';
 import { httpError } from '../../lib/http-error.ts';
 import type { Services } from '../../services.ts';
 import { type ParsedSet, parseShareCode } from './read.ts';
 import { packDocument, readDocument, SHARE_CODE_PREFIX } from './text.ts';
-import { type ShareCode, writeShareCode, writeSound } from './write.ts';
+import { type ShareCode, writeShareCode } from './write.ts';
 
 /** Whole sets as texts, for another streamer, another machine or the member site. Its templates are such texts, too. */
 export interface ShareCodes {
@@ -21,7 +20,7 @@ export interface ShareCodes {
   readDocument(pasted: unknown): Readonly<Record<string, unknown>>;
 
   // The member site doesn't know of a set's Minecraft server.
-  /** Gives the site's code of a set with the settings of the server here, and with the sounds that the site left out. */
+  /** Gives the site's code of a set with the settings of the server here, and with what the site keeps of it. */
   completeCode(code: unknown, setId: number): unknown;
   /**
    * The site has made a set of the code. Stores the server's settings, which wait for a set that has yet to arrive, and
@@ -62,13 +61,9 @@ export function createShareCodes(
     return true;
   }
 
-  /** With web addresses for the sounds that the member site keeps: everybody can have them from there. */
-  function rulesOf(setId: number): Action[] {
-    return db.getActionsForSet(setId).map((rule) => {
-      const { audio } = rule;
-      if (!audio?.url?.startsWith('/wa/')) return rule;
-      return { ...rule, audio: { ...audio, url: services.config.MEMBER_SITE_URL + audio.url } };
-    });
+  /** What the member site keeps, everybody can have from there. */
+  function webAddress(address: string | null): string | null {
+    return address && /^\/(?:oi|wa)\//.test(address) ? services.config.MEMBER_SITE_URL + address : address;
   }
 
   const codes: ShareCodes = {
@@ -81,10 +76,14 @@ export function createShareCodes(
       return writeShareCode({
         set,
         serverSpec: db.getServerSpec(setId),
-        actions: rulesOf(setId),
+        actions: db.getActionsForSet(setId).map(({ audio, ...rule }) => {
+          return { ...rule, audio: audio && { ...audio, url: webAddress(audio.url) } };
+        }),
         flags: db.getFlags(),
         roulettes: db.getRoulettesForSet(setId).map((one) => ({ ...one, gifts: db.getRouletteGifts(one.id) })),
-        overlays: db.getOverlayProfiles(setId),
+        overlays: db.getOverlayProfiles(setId).map(({ settings, ...slot }) => {
+          return { ...slot, settings: { ...settings, bgUrl: webAddress(settings.bgUrl) } };
+        }),
         activeOverlayId: db.getActiveOverlayProfileId(setId),
       });
     },
@@ -135,18 +134,23 @@ export function createShareCodes(
 
     completeCode(code, setId) {
       if (typeof code !== 'string' || !code.startsWith(SHARE_CODE_PREFIX)) return code;
-      const serverSpec = db.getServerSpec(setId);
-      const rules = rulesOf(setId);
-      if (!serverSpec && !rules.some(({ audio }) => audio)) return code;
       try {
         const document = readDocument(code);
-        const actions = asList(document.actions).map((action, place) => {
-          const { name, audio } = asRecord(action);
-          const rule = rules[place];
-          return rule && !audio && rule.name === name ? { ...asRecord(action), audio: writeSound(rule.audio) } : action;
+        const own = readDocument(codes.buildShareCode(setId).code);
+        const [set, ownSet] = [asRecord(document.set), asRecord(own.set)];
+        const overlays = fillIn(set.overlays, ownSet.overlays, ({ settings }, ownSlot) => {
+          const { bgUrl, ...looks } = asRecord(settings);
+          return { settings: { ...looks, bgUrl: bgUrl ?? asRecord(ownSlot.settings).bgUrl } };
         });
-        const set = { ...asRecord(document.set), ...(serverSpec ? { serverSpec } : {}) };
-        return packDocument({ ...document, set, actions });
+        return packDocument({
+          ...document,
+          set: {
+            ...set,
+            ...(ownSet.serverSpec ? { serverSpec: ownSet.serverSpec } : {}),
+            ...(set.overlays ? { overlays } : {}),
+          },
+          actions: fillIn(document.actions, own.actions, ({ audio }, ownRule) => ({ audio: audio ?? ownRule.audio })),
+        });
       } catch {
         return code;
       }
@@ -169,4 +173,14 @@ export function createShareCodes(
     },
   };
   return codes;
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** The site's parts of a set, each with what the same one here adds. One that has changed elsewhere stays as it is. */
+function fillIn(parts: unknown, ownParts: unknown, fill: (part: Fields, own: Fields) => Fields): unknown[] {
+  return asList(parts).map((part, place) => {
+    const [fields, own] = [asRecord(part), asRecord(asList(ownParts)[place])];
+    return fields.name === own.name ? { ...fields, ...fill(fields, own) } : part;
+  });
 }

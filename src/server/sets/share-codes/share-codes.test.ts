@@ -166,25 +166,29 @@ test('a set comes back from its code as it was, but for what the code leaves out
   expect(codes.parseShareCode(shareCodesFor(friend).buildShareCode(2).code).actions).toHaveLength(5);
 });
 
-test('sounds that the member site keeps go to a friend, also when the site leaves them out of its code', () => {
+test('what the member site keeps of a set goes to a friend, also when the site leaves it out of its code', () => {
   const setId = db.createActionSet(null, '年越し');
   for (const url of ['/wa/1/a.wav', '/action-files/b.wav']) {
     db.saveActionV2(null, { setId, name: url, triggerData: {}, audio: { url, name: 'ドン', volume: 40 } });
   }
-  const soundsIn = (code: unknown) => codes.parseShareCode(code).actions.map(({ audio }) => audio);
-  const shared = [
-    { url: 'https://site.example/wa/1/a.wav', file: null, name: 'ドン', volume: 40, kind: 'local' },
-    null,
-  ];
+  const slot = db.getOverlayProfiles(setId)[0];
+  db.updateOverlayProfile(slot?.id ?? 0, setId, '縦', { bgUrl: '/oi/a.png' });
+  db.setServerSpec(setId, { mc_version: '1.21.4' });
   const { code } = codes.buildShareCode(setId);
-  expect(soundsIn(code)).toEqual(shared);
+  const whole = codes.parseShareCode(code);
+  const sound = { url: 'https://site.example/wa/1/a.wav', file: null, name: 'ドン', volume: 40, kind: 'local' };
+  expect(whole.actions.map(({ audio }) => audio)).toEqual([sound, null]);
+  expect(whole.overlays?.[0]?.settings.bgUrl).toBe('https://site.example/oi/a.png');
 
-  const { actions, ...document } = codes.readDocument(code);
-  const silent = (actions as object[]).map((action) => ({ ...action, audio: null }));
-  expect(soundsIn(codes.completeCode(packDocument({ ...document, actions: silent }), setId))).toEqual(shared);
+  const { set, actions } = codes.readDocument(code) as { set: { overlays: { settings: object }[] }; actions: object[] };
+  const overlays = set.overlays.map((one) => ({ ...one, settings: { ...one.settings, bgUrl: null } }));
+  const silent = actions.map((action) => ({ ...action, audio: null }));
+  const siteCode = (rules: object[]) =>
+    packDocument({ v: 2, set: { ...set, overlays, serverSpec: null }, actions: rules });
+  expect(codes.parseShareCode(codes.completeCode(siteCode(silent), setId))).toEqual(whole);
   // Another device has changed the set, and the change isn't here yet.
-  const moved = packDocument({ ...document, actions: silent.toReversed() });
-  expect(soundsIn(codes.completeCode(moved, setId))).toEqual([null, null]);
+  const moved = codes.parseShareCode(codes.completeCode(siteCode(silent.toReversed()), setId));
+  expect(moved.actions.map(({ audio }) => audio)).toEqual([null, null]);
 });
 
 test('names of imported sets never repeat, and no half of an emoji stays', () => {

@@ -2,7 +2,6 @@ import { normMultTargets } from '../../../rules/matching/trigger-match.ts';
 import type {
   Action,
   ActionSetHead,
-  ActionSound,
   Flag,
   OverlayProfile,
   RouletteWithGifts,
@@ -101,7 +100,9 @@ function writeAction(action: Action, flag: Flag | undefined, roulettes: Readonly
     intervalMs: action.intervalMs,
     delayMs: action.delayMs,
     commands: action.commands,
-    audio: writeSound(audio),
+    audio: isWebAddress(audio?.url)
+      ? { url: audio.url, name: audio.name, volume: audio.volume, kind: audio.kind }
+      : null,
     showName: action.showName,
     showFirework: action.showFirework,
     ...(!action.enabled && { enabled: false }),
@@ -110,13 +111,6 @@ function writeAction(action: Action, flag: Flag | undefined, roulettes: Readonly
     ...(device === 'minecraft' && steps && { steps: recordsOf(steps).map((step) => minecraftStep(step, roulettes)) }),
     ...(actionImage && !actionImage.startsWith('data:') && { imageRef: actionImage }),
   };
-}
-
-/** Null for one that only this machine has. */
-export function writeSound(sound: ActionSound | null): Fields | null {
-  if (!isWebAddress(sound?.url)) return null;
-  const { url, name, volume, kind } = sound;
-  return { url, name, volume, kind };
 }
 
 type WriteStep = (step: Step, roulettes: ReadonlyMap<string, number>) => Fields;
