@@ -75,6 +75,8 @@ test('in a rush of gifts only the last two bands are there, one of them leaving'
     'qvr-gf-t off',
     'qvr-gf-t on',
   ]);
+  const opacityAtOnce = "(OverlayCore.gift(data), getComputedStyle(document.querySelector('.qvr-gf-t.on')).opacity)";
+  expect(await inPage(page, opacityAtOnce, { giftName: 'バラ', nickname: 'ken' })).toBe('1');
 });
 
 test('only what is on the list is shown, found as its rule finds it', async () => {
