@@ -26,6 +26,8 @@ import { rouletteSound } from './roulette-sound.ts';
 export interface Roulettes {
   /** `test`: the spin is no viewer's doing. */
   spinRoulette(rouletteId: unknown, username: string, seconds: unknown, test: boolean): void;
+  /** Whose spins viewers have yet to see. */
+  unseen(): Roulette[];
   /** Listens for the overlay's word that its light has landed. */
   attachRouletteLandedHandler(socket: Pick<Socket, 'on'>): void;
 }
@@ -222,6 +224,11 @@ export function createRoulettes(
         services.emitters.emitLog(`🎰 順番待ち: 「${roulette.name}」(待ち${queue.length}件)`, username);
       }
       pumpRouletteQueue(room);
+    },
+
+    unseen() {
+      const onBoard = [...pendingSpins.values()].map(({ spin }) => spin);
+      return [...onBoard, ...[...rouletteQueues.values()].flat()].map(({ roulette }) => roulette);
     },
 
     attachRouletteLandedHandler(socket) {

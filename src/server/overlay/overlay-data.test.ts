@@ -39,6 +39,7 @@ beforeEach(() => {
     member: { isKnown: true },
     overlayPush: { forgetLastPush: vi.fn(), pushOverlayUpdate },
     relay: { notifyChange() {} },
+    roulettes: { unseen: () => [] },
   } as unknown as Services;
   services.images = createImages(services);
   services.overlayData = createOverlayData(services);
