@@ -129,11 +129,13 @@ test('rules are put in order, also among those of one kind, and copies stand bel
   await editor.press('変える');
   await expect.poll(storedNames).toEqual([lion, perfume, heart, rose, follow, like]);
 
+  await editor.card(String(perfume)).getByTitle('ギフト表に出しています').click();
+  await editor.card(String(perfume)).getByTitle('ギフト表に出していません').waitFor();
   await editor.onCard(String(perfume), 'コピー');
   await expect.poll(storedNames).toEqual([lion, perfume, perfume, heart, rose, follow, like]);
   expect(await editor.ruleNames()).toEqual(storedNames());
   const [, source, copy] = stored();
-  expect(copy).toMatchObject({ trigger_json: source?.trigger_json, params_json: { flagId: 1 } });
+  expect(copy).toMatchObject({ trigger_json: source?.trigger_json, params_json: { flagId: 1, listHidden: true } });
 
   await editor.card(String(perfume)).last().getByRole('button', { name: '削除' }).click();
   await editor.press('キャンセル');

@@ -59,6 +59,8 @@ export async function copyAction(rule: WebAction): Promise<void> {
     const place = others.findIndex(({ id }) => id === rule.id) + 1 || others.length;
     return [...others.slice(0, place), copy, ...others.slice(place)];
   });
+  // What the viewers aren't to see, such as the answer to a quiz, would be on stream again.
+  if (rule.listHidden) await saveListHidden(setId, copy.id, true);
   await giveFlag(setId, copy.id, rule.flagId);
   await persistOrder(setId);
 }
@@ -84,8 +86,10 @@ function copyOf(rule: WebAction): WebActionSave {
 }
 
 export async function toggleListHidden({ id, listHidden }: WebAction): Promise<void> {
-  const setId = setOfCards();
-  const hidden = !listHidden;
+  await saveListHidden(setOfCards(), id, !listHidden);
+}
+
+async function saveListHidden(setId: number, id: number, hidden: boolean): Promise<void> {
   const answer = await write('POST', `${id}/list-hidden`, { setId, hidden });
   if (answer.ok) change(setId, id, { listHidden: hidden });
   else pcToast('ギフト表の表示を保存できませんでした（通信エラー）');
