@@ -139,8 +139,8 @@ export function createShareCodes(
         const own = readDocument(codes.buildShareCode(setId).code);
         const [set, ownSet] = [asRecord(document.set), asRecord(own.set)];
         const overlays = fillIn(set.overlays, ownSet.overlays, ({ settings }, ownSlot) => {
-          const { bgUrl, ...looks } = asRecord(settings);
-          return { settings: { ...looks, bgUrl: bgUrl ?? asRecord(ownSlot.settings).bgUrl } };
+          const looks = asRecord(settings);
+          return { settings: { ...looks, bgUrl: looks.bgUrl ?? asRecord(ownSlot.settings).bgUrl } };
         });
         return packDocument({
           ...document,

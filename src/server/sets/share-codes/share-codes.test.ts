@@ -186,6 +186,7 @@ test('what the member site keeps of a set goes to a friend, also when the site l
   const siteCode = (rules: object[]) =>
     packDocument({ v: 2, set: { ...set, overlays, serverSpec: null }, actions: rules });
   expect(codes.parseShareCode(codes.completeCode(siteCode(silent), setId))).toEqual(whole);
+  expect(codes.completeCode(code, setId)).toBe(code);
   // Another device has changed the set, and the change isn't here yet.
   const moved = codes.parseShareCode(codes.completeCode(siteCode(silent.toReversed()), setId));
   expect(moved.actions.map(({ audio }) => audio)).toEqual([null, null]);
