@@ -29,6 +29,7 @@ function start() {
     emitters: { emitLog: (line: string) => lines.push(line), emitPlayAudio: vi.fn() },
     feed: { emitOverlayFeed: vi.fn() },
     gameTexts: { mcSafeCmdName: () => '[QVR]', mcTr: (text: string) => text, showTitle, showFirework },
+    live: { paidSpins: new Set(), isLastLiveLongAgo: () => false },
     log: { log: vi.fn(), warn: vi.fn(), debug: vi.fn() },
     player: { getResolved: () => 'Alex' },
     rcon: { sendViaRcon, wrapAtPlayer: (command: string) => command },
@@ -175,6 +176,27 @@ test('viewers see the spins that wait also when the streamer turns to another se
   expect([spins().length, boards()]).toEqual([2, [['Wheel', 'spin']]]);
   land();
   expect(boards()).toBeUndefined();
+});
+
+test('after a restart in mid-live the paid spins go on that had yet to land', () => {
+  const { services, rouletteId, spins, land } = start();
+  for (const test of [false, false, true, false]) services.roulettes.spinRoulette(rouletteId, 'me', 5, test);
+  land();
+  vi.advanceTimersByTime(3300);
+  vi.clearAllTimers();
+  services.roulettes = createRoulettes(services);
+  expect(spins()).toHaveLength(2);
+  // TikTok is back, and then YouTube.
+  for (let n = 0; n < 2; n++) services.roulettes.goOn('me');
+  vi.advanceTimersByTime(100_000);
+  expect(spins()).toHaveLength(4);
+
+  services.roulettes.spinRoulette(rouletteId, 'me', 5, false);
+  services.roulettes = createRoulettes(services);
+  services.live.isLastLiveLongAgo = () => true;
+  services.roulettes.goOn('me');
+  expect(spins()).toHaveLength(5);
+  expect(services.live.paidSpins.size).toBe(0);
 });
 
 test('what cannot spin is told and holds nobody up', () => {

@@ -36,6 +36,8 @@ export interface LiveState {
   readonly readChat: { videoId: string; readAt: number; readonly ids: string[] };
   /** The platforms that the totals have anything of, and when each of them was last heard, by a clock that nobody can set. */
   readonly platformsHeardAt: Map<Platform, number>;
+  /** What viewers have paid for and not seen yet. */
+  readonly paidSpins: Set<PaidSpin>;
 
   /** Start of the live clock in ms, null while it stands still. */
   getStartedAt(): number | null;
@@ -73,6 +75,11 @@ export interface LiveState {
   wireViewerCount(tiktokLive: Pick<EventEmitter, 'on'>): void;
   /** Null when nobody has told for a while. */
   getViewersNow(): number | null;
+}
+
+export interface PaidSpin {
+  readonly rouletteId: number;
+  readonly seconds: number;
 }
 
 /** By the streak's key, the latest change last. */
@@ -149,6 +156,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     heardMessages: [],
     readChat: { videoId: '', readAt: 0, ids: [] },
     platformsHeardAt: new Map(),
+    paidSpins: new Set(),
 
     getStartedAt() {
       followClock();

@@ -71,6 +71,7 @@ export type ConnectNeighbours = Pick<
   | 'rankings'
   | 'realtime'
   | 'relay'
+  | 'roulettes'
   | 'sitePull'
   | 'ttsApp'
   | 'viewers'
@@ -234,6 +235,8 @@ export function createConnect(
       if (roomOwner && roomOwner !== target && connection.roomId !== live.getLastRoomId()) live.setLastRoomId(null);
       roomOwner = target;
     }
+    // Before the time of the last live is that of this one.
+    guard(services.log, 'roulette', () => services.roulettes.goOn(username));
     beginLive(connection, request, isExtra);
     if (isExtra) {
       connections.addExtra(username, entry);
