@@ -273,7 +273,7 @@ export function createConnect(
     // After a night's sleep an extra can be back before its primary is known to be gone.
     const isLongAgo = live.isLastLiveLongAgo() || live.isLongOver(platform);
     // Only TikTok says which live it is.
-    const isTold = roomId && (!joins || isLongAgo);
+    const isTold = roomId && (!(joins || active.hadOthers(username, platform)) || isLongAgo);
     const isNewRoom = roomId && live.isNewRoom(roomId);
     const isNewLive = isTold ? isNewRoom : isLongAgo;
     if (isNewRoom) live.setLastRoomId(roomId);
