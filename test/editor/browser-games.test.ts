@@ -73,6 +73,23 @@ test('one press starts a game with its set in use, and a gift moves something in
   expect(await game.getByRole('status').textContent()).toBe('みか：🐔ニワトリ ×3');
 });
 
+test('a game has each gift from the moment in which the live is switched to its set', async () => {
+  const editor = await openEditor();
+  await editor.press('ゲーム');
+  await editor.openSet('雑談と罰ゲーム');
+  await goLive();
+  await editor.goBack();
+  await editor.openSet(CHICKEN);
+  const game = await openedBy(editor.page, () => editor.press('ゲームを開く'));
+  await game.getByRole('heading', { name: 'Quillhop' }).waitFor();
+  const switched = editor.page.waitForResponse('**/api/live/live-set');
+  sendGift('Doughnut'); // The site hears of its coins, and of what changes next only 2 s later.
+  await editor.press('配信をこのセットに切り替える');
+  await switched;
+  sendGift('Rose', 3);
+  await game.getByText('みか：🐔ニワトリ ×3').waitFor();
+});
+
 test('settings are saved whole, also those that the page could not know of', async () => {
   const { site } = studio.practice;
   const { settings, store } = stored(CHICKEN, 'quillhop');

@@ -12,7 +12,10 @@ const LONGEST_NAME = 100;
 
 /** The list of the streamer's sets, and what its buttons do. */
 export function setRoutes(
-  services: Pick<Services, 'config' | 'connectionManager' | 'db' | 'overlayData' | 'overlayPush' | 'setRemoval'>,
+  services: Pick<
+    Services,
+    'config' | 'connectionManager' | 'db' | 'overlayData' | 'overlayPush' | 'relay' | 'setRemoval'
+  >,
   openSets: OpenSets,
 ): Routes {
   const { db } = services;
@@ -123,7 +126,9 @@ export function setRoutes(
       const setId = await openSets.bringSet(body.setId);
       if (setId === null) throw new Refusal(404, { error: 'セットが見つかりません' });
       services.connectionManager.playSet(setId);
-      services.overlayPush.relayNotify();
+      // The site's games take each gift by the set that the site was last told. Until the next update they would be lost there.
+      services.relay.notifyChange({ atOnce: true });
+      services.overlayPush.schedulePush();
       return { ok: true };
     },
   };
