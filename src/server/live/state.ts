@@ -54,15 +54,15 @@ export interface LiveState {
   /** That was hours ago: what comes next is a new live, unless TikTok says that it is the same one. */
   isLastLiveLongAgo(): boolean;
   /**
-   * The totals hold a live of this platform that ended hours ago, and nobody has paid anywhere since: its next one is new,
-   * though Twitch's or Kick's line, which stays open without a live, has stood all night.
+   * The totals hold a live of this platform that ended hours ago, and no viewer has shown since that another one goes on:
+   * its next one is new, though Twitch's or Kick's line, which stays open without a live, has stood all night.
    */
   isLongOver(platform: Platform): boolean;
   noteConnected(platform: Platform): void;
   /** The platform has sent something on an open line. */
   noteHeard(platform: Platform): void;
-  /** What goes on all day, on whichever platform, is one live. */
-  notePaid(): void;
+  /** A viewer has shown it. What goes on all day and night, on whichever platform, is one live. */
+  noteGoingOn(): void;
   /** What the live has counted begins anew. */
   clearTotals(): void;
   /** What its streamer goes on from when TikTok says that it is the same live. */
@@ -206,7 +206,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
       setLastConnectedAt(heardAt);
       heardAt = now;
     },
-    notePaid() {
+    noteGoingOn() {
       for (const platform of state.platformsHeardAt.keys()) state.platformsHeardAt.set(platform, performance.now());
     },
     clearTotals() {

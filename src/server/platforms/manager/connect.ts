@@ -223,7 +223,9 @@ export function createConnect(
     }
     const entry = { tiktokLive: connection, setId, platform, ...(once && { once }) };
     connection.on('heard', () => live.noteHeard(platform));
-    connection.on('gift', live.notePaid);
+    connection.on('gift', live.noteGoingOn);
+    // On Twitch and Kick people also talk while nobody is live.
+    if (platform === 'tiktok' || platform === 'youtube') connection.on('chat', live.noteGoingOn);
     connection.on('reopened', () => {
       services.log.log(platform, `接続成功: ${target}`);
       beginLive(connection, request, connections.connectedPlatformCount(username) > 1);
