@@ -166,7 +166,7 @@ const KNOWN = new Set([
   ...['mode', 'count', 'followRepeat', 'keyword'],
 ]);
 /** What is said of the gift itself, and wrong for another one. */
-const OF_GIFT = new Set(['replacedFrom', 'giftImg']);
+const OF_GIFT = new Set(['replacedFrom', 'giftImg', 'giftImage']);
 
 /** What the form has no field for. */
 function unknownOf({ stored, picked }: TriggerDraft): TriggerSettings {
