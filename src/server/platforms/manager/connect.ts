@@ -376,6 +376,7 @@ export function createConnect(
     },
 
     playSet(setId) {
+      reconnect.playSet(setId);
       for (const username of services.connections.connections.keys()) {
         for (const line of services.connections.openOf(username)) line.setId = setId;
         const streamerId = services.db.getUser(username)?.streamerId;

@@ -382,6 +382,11 @@ test('a live without a set, or whose set is deleted, plays the one that is opene
   db.deleteActionSet(5);
   await vi.advanceTimersByTimeAsync(3000);
   expect(playing()).toBe(4);
+
+  live.tiktok.line.emit('disconnected');
+  await press('POST /api/live/live-set', { body: { setId: 6 } });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(playing()).toBe(6);
 });
 
 test('gifts count from the moment at which the line is open, and the list of the room comes last', async () => {
