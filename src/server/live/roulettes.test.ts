@@ -29,7 +29,7 @@ function start() {
     emitters: { emitLog: (line: string) => lines.push(line), emitPlayAudio: vi.fn() },
     feed: { emitOverlayFeed: vi.fn() },
     gameTexts: { mcSafeCmdName: () => '[QVR]', mcTr: (text: string) => text, showTitle, showFirework },
-    live: { paidSpins: new Set(), isLastLiveLongAgo: () => false },
+    live: { paidSpins: new Set(), evening: 0, isLastLiveLongAgo: () => false },
     log: { log: vi.fn(), warn: vi.fn(), debug: vi.fn() },
     player: { getResolved: () => 'Alex' },
     rcon: { sendViaRcon, wrapAtPlayer: (command: string) => command },
@@ -196,6 +196,19 @@ test('after a restart in mid-live the paid spins go on that had yet to land', ()
   services.live.isLastLiveLongAgo = () => true;
   services.roulettes.goOn('me');
   expect(spins()).toHaveLength(5);
+  expect(services.live.paidSpins.size).toBe(0);
+});
+
+test('spins that have waited through the night are not shown in the next live', () => {
+  const { services, rouletteId, spins, land } = start();
+  for (const test of [false, false, false, true]) services.roulettes.spinRoulette(rouletteId, 'me', 5, test);
+  services.live.evening++;
+  services.roulettes.spinRoulette(rouletteId, 'me', 5, false);
+  for (let n = 0; n < 4; n++) {
+    land();
+    vi.advanceTimersByTime(3300);
+  }
+  expect(spins().map(({ test }) => test)).toEqual([undefined, true, undefined]);
   expect(services.live.paidSpins.size).toBe(0);
 });
 

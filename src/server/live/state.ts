@@ -38,6 +38,8 @@ export interface LiveState {
   readonly platformsHeardAt: Map<Platform, number>;
   /** What viewers have paid for and not seen yet. */
   readonly paidSpins: Set<PaidSpin>;
+  /** Another one with each live that begins hours after the last: what waits since then is for nobody any more. */
+  evening: number;
 
   /** Start of the live clock in ms, null while it stands still. */
   getStartedAt(): number | null;
@@ -157,6 +159,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     readChat: { videoId: '', readAt: 0, ids: [] },
     platformsHeardAt: new Map(),
     paidSpins: new Set(),
+    evening: 0,
 
     getStartedAt() {
       followClock();

@@ -30,6 +30,7 @@ function createRunners(more: object = {}) {
     gameSend: { runGameStep: ({ pick }: { pick: string }) => note('game', {})(pick) },
     gameServers: { isGameRunning: () => true, noteMissed() {} },
     gameTexts: { mcSafeCmdName },
+    live: { evening: 0 },
     log: { log: sessionLog, warn: note('warning') },
     metrics: { applyCounterDelta: note('add'), applyCounterSet: note('set') },
     pavlok: { runPavlokSteps: (steps: Steps) => note('pavlok', Promise.resolve(true))(steps[0]?.stimulus) },
@@ -59,6 +60,30 @@ test('steps run in order, with their own repeats and pauses, in every pass', asy
   const sent = 'asplayer Alex say Alex Bob';
   expect(done).toEqual([0, 500, 3500, 4000, 7000, 7500].map((at) => [at, 'rcon', sent]));
   expect(Date.now() - startedAt).toBe(8500); // No pause after the last pass.
+});
+
+test('what a night’s sleep has cut short ends with the next live, but for what the streamer tries', async () => {
+  const live = { evening: 1 };
+  const { runMixSteps } = createRunners({ live });
+  const steps: Steps = [
+    { type: 'win', delta: 1 },
+    { type: 'wait', sec: 15 },
+    { type: 'goal', delta: 1 },
+  ];
+  void runMixSteps(steps, 3, 0, { ...run, actionName: 'Slow' });
+  void runMixSteps(
+    [
+      { type: 'wait', sec: 15 },
+      { type: 'win', delta: 7 },
+    ],
+    2,
+    0,
+    { ...run, trial: 'hand' },
+  );
+  live.evening++;
+  await vi.runAllTimersAsync();
+  expect(done.map(([, , , , delta]) => delta)).toEqual([1, 1, 7, 7]);
+  expect(sessionLog.mock.calls).toEqual([['trigger', '「Slow」の残り2回は前の配信の分のため動かしません']]);
 });
 
 test.each([

@@ -280,6 +280,7 @@ export function createConnect(
     const isNewLive = isTold ? isNewRoom : isLongAgo;
     if (isNewRoom) live.setLastRoomId(roomId);
     if (isNewLive) {
+      if (isLongAgo) live.evening++;
       live.setStartedAt(null);
       metrics.resetTiktokData();
       tell('🔁 TikTok累計をリセットしました（新しい配信）', username);

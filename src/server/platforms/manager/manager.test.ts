@@ -305,7 +305,7 @@ test('a live outlives a short sleep of the computer, and not a night, whatever s
   await sleep(20);
   live.kick.line.emit('reopened');
   await drop('twitch');
-  expect([news(), state.getStartedAt()]).toEqual([0, startedAt]);
+  expect([news(), state.getStartedAt(), state.evening]).toEqual([0, startedAt, 0]);
 
   // Whichever line finds out first, and the other can take minutes.
   for (const [night, wake] of [
@@ -320,7 +320,7 @@ test('a live outlives a short sleep of the computer, and not a night, whatever s
     await vi.advanceTimersByTimeAsync(120_000);
     await drop('twitch');
     await drop('kick');
-    expect(news()).toBe(night + 1);
+    expect([news(), state.evening]).toEqual([night + 1, night + 1]);
   }
 });
 
