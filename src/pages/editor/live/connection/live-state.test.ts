@@ -6,6 +6,7 @@ import {
   connectAll,
   cut,
   dropOf,
+  isAlarming,
   type LiveState,
   lookForOutcome,
   missingSites,
@@ -259,5 +260,33 @@ test.each<[road: string, steps: [step: Step, missing: string][]]>([
   for (const [step, missing] of steps) {
     state = step(state, 0);
     expect(missingSites(state).join()).toBe(missing);
+  }
+});
+
+test.each<[road: string, steps: [step: Step, isHeard: boolean][]]>([
+  [
+    'a live that is over, and not while others go on',
+    [
+      [live('tiktok', 'youtube'), false],
+      [live('youtube'), false],
+      [live(), true],
+    ],
+  ],
+  [
+    'one that the server couldn’t bring back, until it is connected',
+    [
+      [live('tiktok', 'youtube'), false],
+      [partly(['youtube'], ['tiktok']), false],
+      [live('youtube'), true],
+      [live('youtube'), true],
+      [live('youtube', 'tiktok'), false],
+      [live('youtube'), false],
+    ],
+  ],
+])('what is heard: %s', (_road, steps) => {
+  let state = NOTHING_KNOWN;
+  for (const [step, isHeard] of steps) {
+    state = step(state, 0);
+    expect(isAlarming(state)).toBe(isHeard);
   }
 });
