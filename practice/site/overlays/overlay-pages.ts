@@ -34,7 +34,8 @@ const NOTHING_YET: Omit<LocalOverlayPayload, 'rankingSettings'> = {
 export function mountOverlayPages({ open, app, realtime, data }: Site): void {
   // The looks of the rankings are the site's own matter.
   const looks = () => normalizeRankings(data.account('account_ranking'));
-  let shown: LocalOverlayPayload | null = null;
+  let update: Omit<LocalOverlayPayload, 'rankingSettings'> | null = null;
+  const shown = () => update && { ...update, rankingSettings: looks() };
   /** Viewers who have followed before. */
   const followers = new Set<string>();
 
@@ -44,7 +45,7 @@ export function mountOverlayPages({ open, app, realtime, data }: Site): void {
 
   app.get(`/o/${TOKEN}`, ({ query }, response) => {
     const globals = {
-      ...(shown && !isForGuest() && { __OVERLAY_BOOT: shown }),
+      ...(update && !isForGuest() && { __OVERLAY_BOOT: shown() }),
       ...(query.view === 'ranking' && { __RANK_SETTINGS: looks()[metricOf(query.metric)] }),
     };
     response.send(readPage(ROOT, overlayPageFile(query.view), globals));
@@ -53,8 +54,13 @@ export function mountOverlayPages({ open, app, realtime, data }: Site): void {
   open.get('/api/overlay/ranking', ({ query }, response) => {
     const metric = metricOf(query.metric);
     const settings = looks()[metric];
-    const viewers = (!isForGuest() && shown?.rankingViewers[metric]) || [];
+    const viewers = (!isForGuest() && update?.rankingViewers[metric]) || [];
     response.json({ settings, viewerStats: viewers.slice(0, Number(query.limit) || settings.rankCount) });
+  });
+  // A ranking that is dressed anew changes on stream at once.
+  app.put('/api/web/account-rankings', (_request, response, next) => {
+    response.on('finish', () => update && realtime.to('overlays').emit('overlay:update', shown()));
+    next();
   });
   app.use(express.static(join(ROOT, 'public')));
 
@@ -66,13 +72,13 @@ export function mountOverlayPages({ open, app, realtime, data }: Site): void {
         return;
       }
       socket.join('overlays');
-      if (shown) socket.emit('overlay:update', shown);
+      if (update) socket.emit('overlay:update', shown());
       return;
     }
     const overlays = realtime.to('overlays');
-    socket.on('overlay:update', (update) => {
-      shown = { ...update, rankingSettings: looks() };
-      overlays.emit('overlay:update', shown);
+    socket.on('overlay:update', (newest) => {
+      update = newest;
+      overlays.emit('overlay:update', shown());
     });
     socket.on('gift:received', (gift: OverlayGift) => overlays.emit('overlay:gift', gift));
     socket.on('roulette:spin', (spin) => overlays.emit('roulette:spin', spin));
