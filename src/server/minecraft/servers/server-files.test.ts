@@ -254,6 +254,16 @@ test('what can’t be imported changes nothing', async () => {
   expect(lines).toEqual([]);
 });
 
+test('copies that the streamer keeps beside the world stay, whatever he calls them', async () => {
+  const copies = ['plugins-to-add', 'scrap-castle', 'world-before', 'world-old'];
+  const worlds = copies.map((name) => makeWorld(join(serverDir, name)));
+  makeWorld(world);
+  tidyServerFolder(serverDir);
+  await resetWorld(serverDir, log, signal);
+  await contentOfFolder().toEqual([...copies, 'world'].sort());
+  expect(copies.map((name) => readWorld(join(serverDir, name)))).toEqual(worlds);
+});
+
 test('a folder that Windows holds on to is tried again, and in the end the old world is back', async () => {
   const { id } = makeWorld(world);
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
@@ -280,7 +290,7 @@ test('a folder that Windows holds on to is tried again, and in the end the old w
   expect(readWorld(world)?.id).toBe(next.id);
 
   // The new one is in its place, so the old one may take its time.
-  held = 'world-before';
+  held = 'qvr-old-world';
   const last = otherWorld();
   const replaced = importWorld(serverDir, last.folder, log, signal);
   while (vi.getTimerCount() === 0) await new Promise(setImmediate);

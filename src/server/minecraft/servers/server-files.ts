@@ -33,14 +33,18 @@ const WORLD = 'world';
 const DIMENSIONS = ['world_nether', 'world_the_end'];
 /** The archive of the world that the set began with. */
 const FIRST_WORLD = 'reset-world.zip';
+/*
+ * The streamer keeps copies of worlds and plugins in the same folder, under names like "world-before". So what is cleared
+ * away has names that nobody gives.
+ */
 /** Holds the old world until the new one is in its place. */
-const OLD_WORLD = 'world-before';
+const OLD_WORLD = 'qvr-old-world';
 /** In there wait the new world's own folders beside it. They follow once it is in. */
 const NEW_DIMENSIONS = 'new';
 /** Complete, and being moved into the plugin folder. */
-const NEW_PLUGINS = 'plugins-to-add';
+const NEW_PLUGINS = 'qvr-new-plugins';
 /** Nothing in a folder of this name is of any use, nor are these files: each was to become another when it is complete. */
-const SCRAP = /^scrap-|^(?:server\.jar|new-plugin)\.tmp/;
+const SCRAP = /^scrap-[\da-f-]{36}$|^(?:server\.jar|new-plugin)\.tmp/;
 
 /** Folders of a world by the names that they usually have in the server folder: `world`, and perhaps those beside it. */
 type WorldFolders = ReadonlyMap<string, string>;
