@@ -11,8 +11,8 @@ import type { Services } from '../../services.ts';
 export interface LocalPictures {
   /** The same with addresses that the site can load. A picture that it doesn't have, or not yet, is null. */
   withSiteAddresses(shown: Shown): Shown;
-  /** Waits for the pictures that this has begun to upload for the first time, but not for long. False without any. */
-  newOnesUploaded(): Promise<boolean>;
+  /** Settles when the pictures are there that this has begun to upload for the first time, or soon. Null without any. */
+  newOnes(): Promise<unknown> | null;
 }
 
 type Shown = Pick<OverlayPayload, 'settings' | 'actions'>;
@@ -98,11 +98,10 @@ export function createLocalPictures({ config, log }: Pick<Services, 'config' | '
       };
     },
 
-    async newOnesUploaded() {
-      if (!hasNew) return false;
+    newOnes() {
+      if (!hasNew) return null;
       hasNew = false;
-      await Promise.race([Promise.all(lanes), sleep(WAIT_MS)]);
-      return true;
+      return Promise.race([Promise.all(lanes), sleep(WAIT_MS)]);
     },
   };
 }

@@ -30,6 +30,7 @@ async function start({ port = 0, settings = {}, actions = [] as object[] } = {})
   const log = { log: vi.fn(), warn: vi.fn(), addSecret: vi.fn() };
   const syncPullOnce = vi.fn();
   const viewers = { gift: [{ viewerId: 'a', commentTotal: 3 }], like: [], comment: [] };
+  const shown = { setId: 4, settings, actions, metrics, giftMultiplier: null };
   const services = {
     config: { AUTH_TOKEN: 'device-token', MEMBER_SITE_URL: site.url, USER_DATA, IMAGES_SRC: join(USER_DATA, 'images') },
     account: { _localUserReady: Promise.resolve() },
@@ -40,7 +41,7 @@ async function start({ port = 0, settings = {}, actions = [] as object[] } = {})
       together: (work: () => void) => work(),
     },
     log,
-    overlayData: { buildOverlayData: () => ({ setId: 4, settings, actions, metrics, giftMultiplier: null }) },
+    overlayData: { buildOverlayData: () => shown },
     rankings: { getRankingViewers: () => viewers, viewersForSite: () => viewers },
     names: { tell: async () => {} },
     sitePull: { syncPullOnce },
@@ -49,7 +50,7 @@ async function start({ port = 0, settings = {}, actions = [] as object[] } = {})
   const relay = createRelay(services);
   relay.setBroadcasting(true);
   relay.setStreamerProfile({ uniqueId: 'mika', nickname: 'み'.repeat(70), avatarUrl: '' });
-  return { relay, heard, metrics, log, syncPullOnce, USER_DATA };
+  return { relay, heard, metrics, shown, log, syncPullOnce, USER_DATA };
 }
 
 function listen({ realtime }: PracticeSite) {
@@ -254,4 +255,16 @@ test('pictures of this machine are uploaded once; what the site cannot have is n
     });
   }
   expect(site.requests.filter(({ path }) => path === '/api/web/overlay-image')).toHaveLength(1);
+});
+
+test('the site’s games follow a switched live at once, however long the pictures of its set take', async () => {
+  const { relay, heard, shown, USER_DATA } = await start();
+  site.answer('/api/web/overlay-image', 'never');
+  mkdirSync(join(USER_DATA, 'action-images'));
+  writeFileSync(join(USER_DATA, 'action-images', 'a.png'), 'picture');
+  relay.start();
+  await vi.waitFor(() => expect(names(heard)).toContain('streamer:profile'));
+  Object.assign(shown, { setId: 5, actions: [{ actionImage: '/action-images/a.png' }] });
+  relay.notifyChange({ atOnce: true });
+  await vi.waitFor(() => expect(heard.at(-1)?.[1]).toMatchObject({ siteSetId: 'site-5' }));
 });
