@@ -113,6 +113,12 @@ function liftWorlds(folder: string, { db, log }: Pick<Services, 'db' | 'log'>) {
       let setId = Number(basename(place));
       const owner = ownerOf(join(folder, place), setId, db);
       if (!owner?.siteId) return;
+      const there = ownerOf(placeOf(setId), setId, db);
+      // An older copy of a set's own folder: the streamer looks for it where he has unpacked it.
+      if (there?.siteId === owner.siteId) {
+        const more = daysIn(join(folder, place)) - daysIn(placeOf(setId)) || owner.playedAt - there.playedAt;
+        if (more <= 0) return;
+      }
       while (existsSync(placeOf(setId))) setId = ++last;
       renameSync(join(folder, place), placeOf(setId));
       writeOwner(placeOf(setId), { ...owner, setId });
