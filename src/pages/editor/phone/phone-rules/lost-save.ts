@@ -10,6 +10,8 @@ export interface LostSave {
   before: readonly PhoneRule[];
   /** When it was on its way, if its page has ended since. */
   sentAt?: number;
+  /** The site couldn't be reached, and it never went out. */
+  isUnsent?: true;
 }
 
 export function rowOf({ _aid = '' }: StoredRule): string {
@@ -20,12 +22,16 @@ export function rowOf({ _aid = '' }: StoredRule): string {
  * The rows that the save has made, and the keys that their rules have here. The gift may have been chosen elsewhere since,
  * and the site writes the rest in its own way. Better one of two that are alike than a gift that counts twice.
  */
-export function rowsMadeBy({ changes, before }: LostSave, rows: readonly StoredRule[]): ReadonlyMap<string, string> {
+export function rowsMadeBy(
+  { changes, before, isUnsent }: LostSave,
+  rows: readonly StoredRule[],
+): ReadonlyMap<string, string> {
   const known = new Set(before.map(rowOf));
   const fresh = new Set(rows.filter((row) => !known.has(rowOf(row))));
   const missed = new Set(changes.reduce(changed, before).filter(({ _aid }) => _aid === undefined));
   const made = new Map<string, string>();
-  for (const says of [all, effectAndName, causeAndEffect]) {
+  // Then the streamer has made the same rule again with another device.
+  for (const says of isUnsent ? [all] : [all, effectAndName, causeAndEffect]) {
     for (const rule of missed) {
       const own = [...fresh].find((row) => says(row) === says(rule));
       if (!own) continue;

@@ -31,7 +31,7 @@ export interface SetRules extends GameRules {
 
 /** What the browser keeps of changes until the site has them. */
 interface Left {
-  /** Saves that went out and weren't answered. */
+  /** Saves that weren't answered, or couldn't go out. */
   lost: readonly LostSave[];
   rest: readonly RuleChange[];
   /** The keys that rules had on the page, by their rows in the set. */
@@ -167,6 +167,9 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
     const newest = await readNewest();
     if (!newest.ok) {
       noteSave(rules.flush, newest);
+      // Until the site is back, the streamer may go on with another device.
+      if (stored && lost.every(({ isUnsent }) => isUnsent))
+        lost = [{ changes: waiting, before: stored, isUnsent: true }];
       return failed(newest, waiting);
     }
     if (asked !== writes) return saveNewest();
