@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import { readJson } from '../../common/read-json.ts';
 import { HELD_LIMIT_MS, insist, replaceFile } from '../../common/write-file.ts';
 import { type CoinsBySource, emptyCoinsBySource } from '../../rules/matching/trigger-match.ts';
-import { platformOf } from '../../rules/platforms.ts';
 import { textOf } from '../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../rules/values.ts';
 import { guard } from '../lib/guard.ts';
@@ -108,13 +107,12 @@ export function totalsOf(live: LiveState) {
     namelessLikes: live.likeCumByUser.get(NAMELESS),
     followers: [...live.followSeenThisStream],
     newFollowers: live.followNewCount,
-    platforms: [...live.platformsHeardAt.keys()],
   };
 }
 
 /** Gives false when there are none, or they are an earlier live's. */
 export function takeTotals(live: LiveState, totals: Readonly<Record<string, unknown>>): boolean {
-  const { numbers, coinsBySource, namelessLikes, followers, newFollowers, platforms } = totals;
+  const { numbers, coinsBySource, namelessLikes, followers, newFollowers } = totals;
   if (!numbers || live.isLastLiveLongAgo()) return false;
   for (const [key, value] of Object.entries(asRecord(numbers))) live.metricsStore.set(key, numberOr(value, 0));
   live.coinTotalsBySource = { ...emptyCoinsBySource(), ...(asRecord(coinsBySource) as Partial<CoinsBySource>) };
@@ -122,6 +120,7 @@ export function takeTotals(live: LiveState, totals: Readonly<Record<string, unkn
   const { stream, ever } = asRecord(newFollowers);
   Object.assign(live.followNewCount, { stream: numberOr(stream, 0), ever: numberOr(ever, 0) });
   live.likeCumByUser.set(NAMELESS, numberOr(namelessLikes, 0));
-  for (const platform of asList(platforms)) live.platformsHeardAt.set(platformOf(platform), performance.now());
+  const { tiktok, superchat } = live.coinTotalsBySource;
+  if (tiktok + superchat > 0) live.noteOnAir();
   return true;
 }

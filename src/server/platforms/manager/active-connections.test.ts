@@ -53,7 +53,7 @@ test('everything comes back after a restart, one after the other, for six hours 
 
   // Nothing dropped all day, so nothing was saved anew.
   vi.setSystemTime(Date.now() + 9 * HOUR);
-  live.services.live.noteConnected('tiktok');
+  live.services.live.noteConnected();
   restart(live);
   await seconds(21);
   expect(sets(live)).toEqual(['tiktok 5', 'youtube 6', 'twitch 7']);

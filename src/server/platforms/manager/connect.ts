@@ -1,5 +1,5 @@
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
-import { PLATFORM_LABEL } from '../../../rules/platforms.ts';
+import { PLATFORM_LABEL, type Platform } from '../../../rules/platforms.ts';
 import { asRecord, numberOr } from '../../../rules/values.ts';
 import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
@@ -50,6 +50,9 @@ export type Outcome = 'absent' | 'unseen' | 'answered' | 'unanswered';
  * alone for so many ms.
  */
 export type Retry = Outcome | 'busy' | number;
+
+/** Twitch's and Kick's lines stay open when nobody is live. */
+const endsWithLive = (platform: Platform) => platform === 'tiktok' || platform === 'youtube';
 
 const RATE_LIMIT_PAUSE_MS = 120_000;
 
@@ -222,10 +225,9 @@ export function createConnect(
       connection.on(kind, () => connectionEnded(connection, request, target, kind));
     }
     const entry = { tiktokLive: connection, setId, platform, ...(once && { once }) };
-    connection.on('heard', () => live.noteHeard(platform));
-    connection.on('gift', live.noteGoingOn);
-    // On Twitch and Kick people also talk while nobody is live.
-    if (platform === 'tiktok' || platform === 'youtube') connection.on('chat', live.noteGoingOn);
+    connection.on('heard', live.noteHeard);
+    if (endsWithLive(platform)) connection.on('heard', live.noteOnAir);
+    else connection.on('gift', live.notePaid);
     connection.on('reopened', () => {
       services.log.log(platform, `接続成功: ${target}`);
       beginLive(connection, request, connections.connectedPlatformCount(username) > 1);
@@ -273,7 +275,7 @@ export function createConnect(
   function beginLive({ roomId }: LiveConnection, { username, platform }: LiveRequest, joins: boolean) {
     const { db, live, metrics } = services;
     // After a night's sleep an extra can be back before its primary is known to be gone.
-    const isLongAgo = live.isLastLiveLongAgo() || live.isLongOver(platform);
+    const isLongAgo = live.isLastLiveLongAgo() || (endsWithLive(platform) && live.isLongOver());
     // Only TikTok says which live it is.
     const isTold = roomId && (!(joins || active.hadOthers(username, platform)) || isLongAgo);
     const isNewRoom = roomId && live.isNewRoom(roomId);
@@ -290,7 +292,8 @@ export function createConnect(
       });
     }
     if (live.getStartedAt() === null) live.setStartedAt(Date.now());
-    live.noteConnected(platform);
+    live.noteConnected();
+    if (endsWithLive(platform)) live.noteOnAir();
   }
 
   /** What only TikTok has. The list of gifts comes last, for it can take long. */

@@ -267,7 +267,7 @@ test('what a server heard before it crashed does not count again after its resta
     const server = await import('./index.ts');
     const live = createLiveState(services);
     const connection = await server.createTikTokConnection('practice', { live });
-    connection.on('heard', () => live.noteHeard('tiktok'));
+    connection.on('heard', live.noteHeard);
     await connection.connect();
     const heard: unknown[] = [];
     connection.on('chat', (event) => heard.push(v3ToFlat(event, 'tiktok').comment));
