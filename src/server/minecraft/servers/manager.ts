@@ -50,8 +50,11 @@ export interface McServerManager {
 
   /** Puts a folder or a zip archive in the world's place. Refuses unless stopped; a failure leaves the old world. */
   importWorld(sourcePath: string): Promise<void>;
-  /** The same for the archive of the world that the set begins with: a reset brings it back. */
-  importFirstWorld(archive: string): Promise<void>;
+  /**
+   * The same for the archive of the world that the set begins with: a reset brings it back. Unpacking takes minutes, in
+   * which the streamer may put a world of his own there: then `isFree` says so, and his stays.
+   */
+  importFirstWorld(archive: string, isFree: () => boolean): Promise<void>;
   /** Adds a zip archive's files to the plugins. */
   importPlugins(sourcePath: string): Promise<void>;
 
@@ -383,7 +386,8 @@ export function createManager(
     endLeftover: (signal) => neighbours.leftovers.endLeftoverIn(serverDir, _resolveJava(), log, signal),
 
     importWorld: (source) => importWorld(source, files.importWorld),
-    importFirstWorld: (archive) => importWorld(archive, files.importFirstWorld),
+    importFirstWorld: (archive, isFree) =>
+      importWorld(archive, (dir, source, tell, signal) => files.importFirstWorld(dir, source, tell, signal, isFree)),
     importPlugins: (source) => importFiles((signal) => files.importPlugins(serverDir, source, log, signal)),
 
     async reset(start) {

@@ -5,7 +5,7 @@ import { makeOldDimensions, makeWorld, readWorld } from '../../../../practice/mi
 import { makeZip, type ZipFiles } from '../../../../practice/minecraft/zip.ts';
 import { cleanUp, testFolder } from '../../../../test/server.ts';
 import { unzip } from '../../../common/plain-files.ts';
-import { importPlugins, importWorld, resetWorld, tidyServerFolder } from './server-files.ts';
+import { importFirstWorld, importPlugins, importWorld, resetWorld, tidyServerFolder } from './server-files.ts';
 
 /** The power goes out when so many more changes have reached the disk. */
 let changesLeft = Number.POSITIVE_INFINITY;
@@ -252,6 +252,17 @@ test('what can’t be imported changes nothing', async () => {
   expect(readWorld(world)?.id).toBe(id);
   expect(fs.readdirSync(serverDir)).toEqual(['world']);
   expect(lines).toEqual([]);
+});
+
+test('a world that the streamer puts in while the first one is being unpacked stays, until a reset', async () => {
+  const first = otherWorld();
+  const bringing = importFirstWorld(serverDir, first.archive, log, signal, () => !fs.existsSync(world));
+  const { id } = makeWorld(world);
+  await bringing;
+  expect(readWorld(world)?.id).toBe(id);
+  expect(lines).toEqual([]);
+  await resetWorld(serverDir, log, signal);
+  expect(readWorld(world)?.id).toBe(first.id);
 });
 
 test('copies that the streamer keeps beside the world stay, whatever he calls them', async () => {

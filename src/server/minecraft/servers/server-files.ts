@@ -49,13 +49,17 @@ const SCRAP = /^scrap-[\da-f-]{36}$|^(?:server\.jar|new-plugin)\.tmp/;
 /** Folders of a world by the names that they usually have in the server folder: `world`, and perhaps those beside it. */
 type WorldFolders = ReadonlyMap<string, string>;
 
-/** Puts a folder or a zip archive in the world's place. `read` stands around the copying of a folder. */
+/**
+ * Puts a folder or a zip archive in the world's place. `read` stands around the copying of a folder. `mayReplace` is asked
+ * when the new world is complete.
+ */
 export async function importWorld(
   serverDir: string,
   source: string,
   log: TellLine,
   signal: AbortSignal,
   read = (copy: () => Promise<void>) => copy(),
+  mayReplace = () => true,
 ) {
   const isFolder = statSync(checkedSource(source)).isDirectory();
   mkdirSync(serverDir, { recursive: true });
@@ -71,17 +75,25 @@ export async function importWorld(
     } else {
       await unzipInTime(source, scrap, log, signal);
     }
-    await exchangeWorld(serverDir, findWorld(scrap));
+    const world = findWorld(scrap);
+    if (!mayReplace()) return;
+    await exchangeWorld(serverDir, world);
+    log(`✅ ${isFolder ? '' : 'ZIPから'}ワールドをインポートしました: ${source}`);
   });
-  log(`✅ ${isFolder ? '' : 'ZIPから'}ワールドをインポートしました: ${source}`);
 }
 
-/** Puts the world of a zip archive in, and keeps the archive for the set's resets. */
-export async function importFirstWorld(serverDir: string, archive: string, log: TellLine, signal: AbortSignal) {
+/** Puts the world of a zip archive in where none is yet, and keeps the archive for the set's resets. */
+export async function importFirstWorld(
+  serverDir: string,
+  archive: string,
+  log: TellLine,
+  signal: AbortSignal,
+  isFree: () => boolean,
+) {
   await withScrap(serverDir, async (copy) => {
     const copying = pipeline(createReadStream(archive), createWriteStream(copy, { flush: true }));
     await copying.catch(() => {});
-    await importWorld(serverDir, archive, log, signal);
+    await importWorld(serverDir, archive, log, signal, undefined, isFree);
     // An archive that turned out to be damaged would fail every reset, so it counts only now.
     await copying
       .then(() => insist(() => renameSync(copy, join(serverDir, FIRST_WORLD))))

@@ -66,7 +66,8 @@ export async function downloadTemplateAssets(
   // A set that was made in an earlier run has all of it.
   if (!lacksWorld && !lacksPlugins) return;
   if (isFilled('world') || isFilled('plugins')) warnOfContent();
-  if (lacksWorld) await bring('world', 'ワールド', (archive) => manager.importFirstWorld(archive));
+  if (lacksWorld)
+    await bring('world', 'ワールド', (archive) => manager.importFirstWorld(archive, () => isFree('world')));
   if (lacksPlugins) {
     await bring('plugins', 'プラグイン', (archive) => manager.importPlugins(archive));
   }
