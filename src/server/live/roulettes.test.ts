@@ -199,6 +199,34 @@ test('after a restart in mid-live the paid spins go on that had yet to land', ()
   expect(services.live.paidSpins.size).toBe(0);
 });
 
+test('after a restart the paid spins wait until the streamer is back in the game that they are for', () => {
+  const { services, db, setId, rouletteId, spins } = start();
+  db.saveActionV2(1, { setId, name: 'A', triggerData: { giftName: 'Rose' }, commands: ['say hi'] });
+  for (let n = 0; n < 2; n++) services.roulettes.spinRoulette(rouletteId, 'me', 5, false);
+  vi.clearAllTimers();
+  services.roulettes = createRoulettes(services);
+  const { connections } = services.connections;
+  const inGame = vi.spyOn(services.player, 'getResolved').mockReturnValue(null);
+
+  services.roulettes.goOn('me');
+  connections.set('me', {} as never);
+  vi.advanceTimersByTime(60_000);
+  expect([spins().length, services.live.paidSpins.size]).toEqual([1, 2]);
+  // Who plays after the live gets nothing of it.
+  connections.clear();
+  vi.advanceTimersByTime(1000);
+  inGame.mockReturnValue('Alex');
+  vi.advanceTimersByTime(60_000);
+  expect(spins()).toHaveLength(1);
+
+  inGame.mockReturnValue(null);
+  services.roulettes.goOn('me');
+  connections.set('me', {} as never);
+  inGame.mockReturnValue('Alex');
+  vi.advanceTimersByTime(60_000);
+  expect([spins().length, services.live.paidSpins.size]).toEqual([3, 0]);
+});
+
 test('spins that have waited through the night are not shown in the next live', () => {
   const { services, rouletteId, spins, land } = start();
   for (const test of [false, false, false, true]) services.roulettes.spinRoulette(rouletteId, 'me', 5, test);

@@ -27,7 +27,10 @@ import type { PaidSpin } from './state.ts';
 export interface Roulettes {
   /** `test`: the spin is no viewer's doing. */
   spinRoulette(rouletteId: unknown, username: string, seconds: unknown, test: boolean): void;
-  /** A live is connected: the spins go on that an earlier run of the server still owed it. */
+  /**
+   * A live is connected: the spins go on that an earlier run of the server still owed it, once the streamer is back in the
+   * game that they are for.
+   */
   goOn(username: string): void;
   /** Whose spins viewers have yet to see. */
   unseen(): Roulette[];
@@ -53,12 +56,24 @@ interface Spin {
   evening: number;
 }
 
+const BACK_IN_GAME_MS = 1000;
+
 type LandedBy = 'landed' | 'timer';
 
 export function createRoulettes(
   services: Pick<
     Services,
-    'account' | 'connections' | 'db' | 'emitters' | 'execute' | 'gameTexts' | 'live' | 'log' | 'realtime' | 'relay'
+    | 'account'
+    | 'connections'
+    | 'db'
+    | 'emitters'
+    | 'execute'
+    | 'gameTexts'
+    | 'live'
+    | 'log'
+    | 'player'
+    | 'realtime'
+    | 'relay'
   >,
 ): Roulettes {
   /** Spins on a board, with the timer that lands them when no overlay does. */
@@ -67,6 +82,7 @@ export function createRoulettes(
   const busyRooms = new Set<number>();
   const rouletteQueues = new Map<number, Spin[]>();
   const owed = [...services.live.paidSpins];
+  let backInGame: NodeJS.Timeout | undefined;
 
   /** Draws the winner. Null, after a line for the streamer, when there is nothing to spin. */
   function buildRouletteRequest(rouletteId: unknown, username: string, seconds: unknown, test: boolean): Spin | null {
@@ -217,6 +233,11 @@ export function createRoulettes(
     }
   }
 
+  function needsGame({ rouletteId }: PaidSpin): boolean {
+    const roulette = services.db.getRouletteById(rouletteId);
+    return roulette?.mode === 'gifts' && services.db.getActionsForSet(roulette.setId).some(reachesMinecraft);
+  }
+
   function emitRouletteSfx(room: number, phase: 'spin' | 'win', extra: object) {
     guard(services.log, 'roulette', () => {
       const { relay } = services;
@@ -244,7 +265,14 @@ export function createRoulettes(
     },
 
     goOn(username) {
+      clearTimeout(backInGame);
       const isOver = services.live.isLastLiveLongAgo();
+      if (!isOver && !services.player.getResolved() && owed.some(needsGame)) {
+        backInGame = setTimeout(() => {
+          if (services.connections.connections.has(username)) roulettes.goOn(username);
+        }, BACK_IN_GAME_MS);
+        return;
+      }
       for (const spin of owed.splice(0)) {
         services.live.paidSpins.delete(spin);
         if (!isOver) roulettes.spinRoulette(spin.rouletteId, username, spin.seconds, false);
