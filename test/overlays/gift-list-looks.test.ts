@@ -114,6 +114,32 @@ test('a name breaks only where a second line has room, also when an engine draws
   expect(await covered()).toEqual([]);
 });
 
+test('round corners cut no name off', async () => {
+  const page = await overlays.open('/overlay', { still: true });
+  const [rose] = sampleActions(1);
+  const name = 'ニワトリが空から降ってくる';
+  const actions = Array.from(name, (_, index) => ({ ...rose, name: name.slice(0, index + 1) }));
+  await inPage(page, 'OverlayCore.render(data)', {
+    settings: { expandLastItem: false, itemBorderRadius: 30 },
+    actions,
+  });
+  // Where the foot of the last line's first letter stands, in the settings' pixels, and how far the corner reaches there.
+  const cut = await inPage(
+    page,
+    `[...document.querySelectorAll('.page:not([data-clone]) .cell')].filter((cell) => {
+      const box = cell.getBoundingClientRect();
+      const range = document.createRange();
+      range.selectNodeContents(cell.querySelector('.name'));
+      const line = [...range.getClientRects()].at(-1);
+      const scale = 150 / box.width;
+      const up = (box.bottom - line.bottom + line.height * 0.2) * scale;
+      const corner = 30 - Math.sqrt(30 ** 2 - (30 - Math.min(30, up)) ** 2);
+      return (line.left - box.left) * scale < corner;
+    }).map((cell) => cell.textContent)`,
+  );
+  expect(cut).toEqual([]);
+});
+
 test('a name in Arabic ends on its left, with its last sign', async () => {
   const page = await overlays.open('/overlay', { still: true });
   const [rose] = sampleActions(1);
