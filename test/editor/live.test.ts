@@ -195,12 +195,6 @@ test('what doesn’t fit the live is said unasked, and put right with one press'
   await editor.goBack();
   await editor.openSet(CHICKEN);
   await expect.poll(editor.news).toContain(`配信で使われているのは「${FIRST}」です`);
-  await press('オーバーレイ');
-  await press('マイ画面');
-  const list = page.frameLocator('.msed-stage iframe[title="ギフト一覧"]');
-  await list.getByText('焼き鳥の差し入れ').first().waitFor();
-  await press('ゲーム');
-  await editor.openSet(CHICKEN);
   await press(`${FIRST} を開く`);
   await expect.poll(editor.title).toBe(FIRST);
   expect(await editor.news()).not.toContain('使われていません');

@@ -4,7 +4,6 @@ import { rankLookOf } from '../../../../rules/overlay/ranking-looks.ts';
 import { previewAddress } from '../../frame/place.ts';
 import { streamAddress } from '../../frame/stream-address.tsx';
 import { onWrite } from '../../saving/request.ts';
-import { liveSet } from '../../sets/my-sets/index.ts';
 import { numberNews, rankings, ruleChanges } from '../looks/index.ts';
 
 /** The pages of the parts as the editor shows them: with sample viewers, and without a word to the stream. */
@@ -37,9 +36,7 @@ export function pageOf(query: string): string {
   const change = isOwn
     ? ruleChanges.value + (changes.value[''] ?? 0)
     : `${changes.value[view] ?? 0}${streamAddress() && 's'}`;
-  // A live keeps its set, whichever one is opened.
-  const set = isOwn && liveSet.value ? `&set=${liveSet.value}` : '';
-  return previewAddress(`?${query}&preview=1${set}&_=${change}`);
+  return previewAddress(`?${query}&preview=1&_=${change}`);
 }
 
 /** Rankings look as they are set up now, saved or not, and the smart bar counts along with the live. */

@@ -28,7 +28,7 @@ export { SetCards } from './set-cards.tsx';
 export { registerGamePictures, setThumbUrl } from './set-facts.ts';
 export { SetInfo } from './set-info.tsx';
 export { loadSets, readSets, sets, setsState } from './set-list.ts';
-export { liveSet, setInUse, setMarks } from './set-marks.ts';
+export { setInUse, setMarks } from './set-marks.ts';
 export { doCopySet, doDeleteSet, doToggleFavorite } from './set-operations.ts';
 export { gpRecent } from './set-times.ts';
 export { ShareCodeWindows } from './share-code-windows.tsx';

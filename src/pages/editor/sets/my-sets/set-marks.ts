@@ -14,8 +14,8 @@ export interface SetMarks {
 
 export const setMarks = signal<SetMarks>({ connected: null, using: null, running: new Set() });
 
-/** Null while nothing is live, or nobody has said which it is. */
-export const liveSet = computed(() => (setMarks.value.isSupposed ? null : setMarks.value.connected));
-
 /** The one whose rules, screens and games the stream uses. */
-export const setInUse = computed(() => liveSet.value ?? setMarks.value.using);
+export const setInUse = computed(() => {
+  const { connected, isSupposed, using } = setMarks.value;
+  return isSupposed ? using : (connected ?? using);
+});
