@@ -348,6 +348,22 @@ test('what a phone couldn’t save takes back nothing that was done with another
   expect(rows.map(({ label }) => label).sort()).toEqual(['again', 'c', 'd', 'first phone', 'once', 'other phone']);
 });
 
+test('a change that couldn’t be saved at once is there at last, though the site has written the one before it in its own way', async () => {
+  isWell = true;
+  random = () => 0;
+  const page = await openPage();
+  await passUntil(page.look.read());
+  page.rules.change({ is: 'written', key: 'row-1', fields: { label: 'one ' } });
+  expect(await passUntil(page.rules.flush())).toBe(true);
+  rows = rows.map((row) => ({ ...row, label: row.label?.trim() ?? '' }));
+  isWell = false;
+  page.rules.change({ is: 'written', key: 'row-1', fields: { label: 'two' } });
+  expect(await passUntil(page.rules.flush())).toBe(false);
+  isWell = true;
+  expect(await passUntil(page.rules.flush())).toBe(true);
+  expect(rows[0]?.label).toBe('two');
+});
+
 const REFUSED = '{"error":"gone"}';
 const effects = () => rows.map(({ effect }) => effect).join('');
 /** With the list as it is now, and one rule more that the site hasn't heard of. */

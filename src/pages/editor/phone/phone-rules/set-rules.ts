@@ -55,6 +55,8 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
   const state = signal<SavingState>({ is: 'unchanged' });
   /** The rules as the site told them last. */
   let stored: readonly PhoneRule[] | null = null;
+  /** The same until this page has saved: what it sent, the site writes in its own way, as if somebody had changed it. */
+  let told: readonly PhoneRule[] | null = null;
   let waiting: readonly RuleChange[] = [];
   /** Switches that were pressed, until the site has answered. */
   const pressed = new Map<string, boolean>();
@@ -96,6 +98,7 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
     for (const save of lost) for (const [row, key] of rowsMadeBy(save, unknown)) keys.set(row, key);
     const newest = rows.map((row, at) => ({ ...row, key: keys.get(rowOf(row)) ?? `row-${rowOf(row) || at}` }));
     stored = newest;
+    told = newest;
     isNewest = true;
     // What is on its way may be seen before its answer, or not yet.
     if (lost.length > 0 && underWay.length === 0) {
@@ -168,8 +171,7 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
     if (!newest.ok) {
       noteSave(rules.flush, newest);
       // Until the site is back, the streamer may go on with another device.
-      if (stored && lost.every(({ isUnsent }) => isUnsent))
-        lost = [{ changes: waiting, before: stored, isUnsent: true }];
+      if (told && lost.every(({ isUnsent }) => isUnsent)) lost = [{ changes: waiting, before: told, isUnsent: true }];
       return failed(newest, waiting);
     }
     if (asked !== writes) return saveNewest();
@@ -203,6 +205,7 @@ export function createSetRules(address: string, unsaved: Unsaved): SetRules {
     if (!hasNoAnswer(answer.status)) lost = lost.filter((save) => save !== own);
     if (!answer.ok) return failed(answer, done);
     waiting = waiting.filter((change) => !done.includes(change));
+    told = null;
     const rows = new Map(
       asList(answer.data.created)
         .filter(isRecord)
