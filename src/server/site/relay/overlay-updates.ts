@@ -63,9 +63,10 @@ export function createOverlayUpdates(
       try {
         let payload = build();
         const uploads = pictures.newOnes();
-        if (uploads) {
+        if (uploads && toldSet !== undefined && payload.siteSetId !== toldSet) {
           // Gifts don't wait for the pictures of the set that the live was switched to.
-          if (toldSet !== undefined && payload.siteSetId !== toldSet) openLine()?.emit('overlay:update', payload);
+          void uploads.then(() => updates.send());
+        } else if (uploads) {
           await uploads;
           payload = build();
         }

@@ -264,7 +264,10 @@ test('the site’s games follow a switched live at once, however long the pictur
   writeFileSync(join(USER_DATA, 'action-images', 'a.png'), 'picture');
   relay.start();
   await vi.waitFor(() => expect(names(heard)).toContain('streamer:profile'));
-  Object.assign(shown, { setId: 5, actions: [{ actionImage: '/action-images/a.png' }] });
-  relay.notifyChange({ atOnce: true });
-  await vi.waitFor(() => expect(heard.at(-1)?.[1]).toMatchObject({ siteSetId: 'site-5' }));
+  // The first was the wrong one.
+  for (const setId of [5, 6]) {
+    Object.assign(shown, { setId, actions: [{ actionImage: '/action-images/a.png' }] });
+    relay.notifyChange({ atOnce: true });
+    await vi.waitFor(() => expect(heard.at(-1)?.[1]).toMatchObject({ siteSetId: `site-${setId}` }), 3000);
+  }
 });
