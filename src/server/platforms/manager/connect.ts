@@ -227,7 +227,8 @@ export function createConnect(
     const entry = { tiktokLive: connection, setId, platform, ...(once && { once }) };
     connection.on('heard', live.noteHeard);
     if (endsWithLive(platform)) connection.on('heard', live.noteOnAir);
-    else connection.on('gift', live.notePaid);
+    // Nobody tells when one of the others begins to stream again. Who pays first is counted to the new live.
+    else connection.on('gift', () => (live.isLongOver() ? beginAnew(username) : live.notePaid()));
     connection.on('reopened', () => {
       services.log.log(platform, `接続成功: ${target}`);
       beginLive(connection, request, connections.connectedPlatformCount(username) > 1);
@@ -273,27 +274,35 @@ export function createConnect(
 
   /** With a new live the totals begin anew. After a reconnect to the same one, or where it joins others, all goes on. */
   function beginLive({ roomId }: LiveConnection, { username, platform }: LiveRequest, joins: boolean) {
-    const { db, live, metrics } = services;
+    const { live } = services;
     // After a night's sleep an extra can be back before its primary is known to be gone.
-    const isLongAgo = live.isLastLiveLongAgo() || (endsWithLive(platform) && live.isLongOver());
+    const wasAway = live.isLastLiveLongAgo();
+    const isLongAgo = wasAway || (endsWithLive(platform) && live.isLongOver());
     // Only TikTok says which live it is.
     const isTold = roomId && (!(joins || active.hadOthers(username, platform)) || isLongAgo);
     const isNewRoom = roomId && live.isNewRoom(roomId);
     const isNewLive = isTold ? isNewRoom : isLongAgo;
     if (isNewRoom) live.setLastRoomId(roomId);
     if (isNewLive) {
-      if (isLongAgo) live.evening++;
-      live.setStartedAt(null);
-      metrics.resetTiktokData();
-      tell('🔁 TikTok累計をリセットしました（新しい配信）', username);
-      guard(services.log, 'live', () => {
-        db.deleteViewerStats();
-        tell('🏆 ギフトランキングの集計をリセットしました（新しい配信）', username);
-      });
+      if (wasAway) live.evening++;
+      beginAnew(username);
     }
     if (live.getStartedAt() === null) live.setStartedAt(Date.now());
     live.noteConnected();
     if (endsWithLive(platform)) live.noteOnAir();
+  }
+
+  function beginAnew(username: string) {
+    const { db, live, metrics } = services;
+    // With the clock goes when the last one was on air.
+    live.setStartedAt(null);
+    live.setStartedAt(Date.now());
+    metrics.resetTiktokData();
+    tell('🔁 TikTok累計をリセットしました（新しい配信）', username);
+    guard(services.log, 'live', () => {
+      db.deleteViewerStats();
+      tell('🏆 ギフトランキングの集計をリセットしました（新しい配信）', username);
+    });
   }
 
   /** What only TikTok has. The list of gifts comes last, for it can take long. */
