@@ -275,6 +275,15 @@ test('copies that the streamer keeps beside the world stay, whatever he calls th
   expect(copies.map((name) => readWorld(join(serverDir, name)))).toEqual(worlds);
 });
 
+test('a world that an earlier version was replacing when it died comes back, and one that the streamer has put away doesn’t', () => {
+  const { id } = makeWorld(join(serverDir, 'world-before', 'world'));
+  tidyServerFolder(serverDir);
+  expect(fs.existsSync(world)).toBe(false);
+  makeWorld(join(serverDir, 'scrap-5b1f3c1e-8d0a-4c55-9e0b-2f6a7c1d9e10', 'world'));
+  tidyServerFolder(serverDir);
+  expect(readWorld(world)?.id).toBe(id);
+});
+
 test('a folder that Windows holds on to is tried again, and in the end the old world is back', async () => {
   const { id } = makeWorld(world);
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });

@@ -39,6 +39,8 @@ const FIRST_WORLD = 'reset-world.zip';
  */
 /** Holds the old world until the new one is in its place. */
 const OLD_WORLD = 'qvr-old-world';
+/** The same in earlier versions. */
+const FORMER_OLD_WORLD = 'world-before';
 /** In there wait the new world's own folders beside it. They follow once it is in. */
 const NEW_DIMENSIONS = 'new';
 /** Complete, and being moved into the plugin folder. */
@@ -142,9 +144,12 @@ export function tidyServerFolders({ config, log }: Pick<Services, 'config' | 'lo
 
 /** Ends what an earlier run of the program was at when it died. */
 export function tidyServerFolder(serverDir: string): void {
+  const scraps = readdirSync(serverDir).filter((name) => SCRAP.test(name));
   settleWorld(serverDir);
+  // Without scraps it is the streamer who has taken his world out.
+  if (scraps.length > 0 && !existsSync(worldPath(serverDir))) bringBack(serverDir, FORMER_OLD_WORLD);
   addNewPlugins(serverDir);
-  for (const name of readdirSync(serverDir)) if (SCRAP.test(name)) void discard(join(serverDir, name));
+  for (const name of scraps) void discard(join(serverDir, name));
 }
 
 /** Fails while an old world can't be put back: the game would make a new one. */
@@ -222,13 +227,17 @@ function settleWorld(serverDir: string) {
     for (const name of DIMENSIONS) moveIfThere(join(added, name), worldPath(serverDir, name));
     rmSync(added, { recursive: true, force: true });
   } else {
-    for (const name of [WORLD, ...DIMENSIONS]) moveIfThere(join(oldWorld, name), worldPath(serverDir, name));
+    bringBack(serverDir, OLD_WORLD);
   }
   // Deleting takes a while, and half of a world must never come back.
   const scrap = scrapIn(serverDir);
   renameSync(oldWorld, scrap);
   // Nobody waits for it. What stays goes at the next start of the program.
   void discard(scrap);
+}
+
+function bringBack(serverDir: string, from: string) {
+  for (const name of [WORLD, ...DIMENSIONS]) moveIfThere(join(serverDir, from, name), worldPath(serverDir, name));
 }
 
 /** The old world is out and the new one in. */
