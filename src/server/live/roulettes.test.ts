@@ -225,6 +225,15 @@ test('after a restart the paid spins wait until the streamer is back in the game
   inGame.mockReturnValue('Alex');
   vi.advanceTimersByTime(60_000);
   expect([spins().length, services.live.paidSpins.size]).toEqual([3, 0]);
+
+  // A game's set, while the streamer only chats.
+  services.roulettes.spinRoulette(rouletteId, 'me', 5, false);
+  services.roulettes = createRoulettes(services);
+  inGame.mockReturnValue(null);
+  services.roulettes.goOn('me');
+  expect(spins()).toHaveLength(4);
+  vi.advanceTimersByTime(600_000);
+  expect([spins().length, services.live.paidSpins.size]).toEqual([5, 0]);
 });
 
 test('spins that have waited through the night are not shown in the next live', () => {

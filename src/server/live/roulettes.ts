@@ -28,8 +28,8 @@ export interface Roulettes {
   /** `test`: the spin is no viewer's doing. */
   spinRoulette(rouletteId: unknown, username: string, seconds: unknown, test: boolean): void;
   /**
-   * A live is connected: the spins go on that an earlier run of the server still owed it, once the streamer is back in the
-   * game that they are for.
+   * A live is connected: the spins go on that an earlier run of the server still owed it. Those for a game wait some minutes
+   * for the streamer to be back in it.
    */
   goOn(username: string): void;
   /** Whose spins viewers have yet to see. */
@@ -57,6 +57,8 @@ interface Spin {
 }
 
 const BACK_IN_GAME_MS = 1000;
+/** Since the server's start. Who isn't back by then only chats, and his set has the game's rules all the same. */
+const GAME_LIMIT_MS = 10 * 60_000;
 
 type LandedBy = 'landed' | 'timer';
 
@@ -267,7 +269,8 @@ export function createRoulettes(
     goOn(username) {
       clearTimeout(backInGame);
       const isOver = services.live.isLastLiveLongAgo();
-      if (!isOver && !services.player.getResolved() && owed.some(needsGame)) {
+      const isAwaited = performance.now() < GAME_LIMIT_MS && !services.player.getResolved();
+      if (!isOver && isAwaited && owed.some(needsGame)) {
         backInGame = setTimeout(() => {
           if (services.connections.connections.has(username)) roulettes.goOn(username);
         }, BACK_IN_GAME_MS);

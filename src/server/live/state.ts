@@ -35,7 +35,7 @@ export interface LiveState {
   readonly readChat: { videoId: string; readAt: number; readonly ids: string[] };
   /** What viewers have paid for and not seen yet. */
   readonly paidSpins: Set<PaidSpin>;
-  /** Another one with each live that begins hours after the last: what waits since then is for nobody any more. */
+  /** Another one with each live that begins after hours without a line: what waits since then is for nobody any more. */
   evening: number;
 
   /** Start of the live clock in ms, null while it stands still. */
@@ -54,7 +54,7 @@ export interface LiveState {
   isLastLiveLongAgo(): boolean;
   /**
    * The totals hold a live of TikTok's or YouTube's that ended hours ago, and nobody has paid since: their next one is new,
-   * though Twitch's or Kick's line, which stays open without a live, has stood all night.
+   * and so is what Twitch's or Kick's viewers pay next, on a line that has stood all night without a live.
    */
   isLongOver(): boolean;
   noteConnected(): void;
