@@ -199,6 +199,22 @@ test('after a restart in mid-live the paid spins go on that had yet to land', ()
   expect(services.live.paidSpins.size).toBe(0);
 });
 
+test('after a restart a flood of comments no longer holds up the spins that were paid for', () => {
+  const { services, db, setId, rouletteId, spins } = start();
+  const steps = [{ type: 'roulette', rouletteTagId: rouletteId, seconds: 5 }];
+  const data = { giftName: 'Lion', subCount: 1, text: 'hi' };
+  for (const triggerType of ['chat', 'gift', 'subscribe']) {
+    db.saveActionV2(1, { setId, name: triggerType, triggerType, triggerData: { giftName: 'Lion' }, steps });
+    for (let n = 0; n < 3; n++) services.execute.executeActionsForTrigger('me', triggerType, data, setId);
+  }
+  vi.clearAllTimers();
+  services.roulettes = createRoulettes(services);
+  services.roulettes.goOn('me');
+  vi.advanceTimersByTime(200_000);
+  // The first comment's was on the board.
+  expect(spins()).toHaveLength(1 + 6);
+});
+
 test('after a restart the paid spins wait until the streamer is back in the game that they are for', () => {
   const { services, db, setId, rouletteId, spins } = start();
   db.saveActionV2(1, { setId, name: 'A', triggerData: { giftName: 'Rose' }, commands: ['say hi'] });

@@ -25,8 +25,11 @@ import type { PaidSpin } from './state.ts';
  * after the other, and none is ever dropped: the winner is drawn when the spin is asked for, however long it then waits.
  */
 export interface Roulettes {
-  /** `test`: the spin is no viewer's doing. */
-  spinRoulette(rouletteId: unknown, username: string, seconds: unknown, test: boolean): void;
+  /**
+   * `test`: the spin is no viewer's doing. `isFree`: nobody has paid for it, and a restart ends its wait: it's the way out
+   * when somebody floods the comments with a keyword.
+   */
+  spinRoulette(rouletteId: unknown, username: string, seconds: unknown, test: boolean, isFree?: boolean): void;
   /**
    * A live is connected: the spins go on that an earlier run of the server still owed it. Those for a game wait some minutes
    * for the streamer to be back in it.
@@ -252,11 +255,11 @@ export function createRoulettes(
   }
 
   const roulettes: Roulettes = {
-    spinRoulette(rouletteId, username, seconds, test) {
+    spinRoulette(rouletteId, username, seconds, test, isFree = false) {
       const spin = buildRouletteRequest(rouletteId, username, seconds, test);
       if (!spin) return;
       const { room, roulette, paid } = spin;
-      if (!test) services.live.paidSpins.add(paid);
+      if (!test && !isFree) services.live.paidSpins.add(paid);
       const queue = rouletteQueues.get(room) ?? [];
       queue.push(spin);
       rouletteQueues.set(room, queue);
