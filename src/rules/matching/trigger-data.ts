@@ -87,7 +87,7 @@ export type TriggerData = {
   __onlyActionId?: number | string;
   /** How many such hits in a row led here. */
   __outcomeDepth?: number;
-  /** The gift is a roulette's result. A coin rule that spins a roulette must not answer it, or it spins for ever. */
+  /** The gift is a roulette's result. Nobody has paid for it, so no coin rule answers it. */
   fromRoulette?: boolean;
 };
 

@@ -130,19 +130,16 @@ test('a hit of a wheel runs its one rule, whatever its trigger, unless the rule 
   expect(done()).toEqual([['steps', steps, 4, 0, expect.objectContaining({ actionName: 'Rule 2', outcomeDepth: 1 })]]);
 });
 
-test("a roulette's result never runs a coin rule that spins a roulette", () => {
-  const anyPrice = { triggerData: { giftMode: 'coin', min: 0 } };
+test("a roulette's result runs the rules of the gift itself, and none for what a gift costs", () => {
+  const upTo10 = { triggerData: { giftMode: 'coin', max: 10 } };
   const spin = { steps: [{ type: 'roulette' }] };
-  const execute = createWith([rule(1, { ...anyPrice, ...spin }), rule(2, anyPrice), rule(3, spin)]);
+  const execute = createWith([rule(1, { ...upTo10, ...spin }), rule(2, upTo10), rule(3, spin)]);
   const matching = (more: object) =>
     execute.getMatchingActions('me', 'gift', { ...roses, ...more }).map(({ id }) => id);
   expect(matching({})).toEqual([1, 2, 3]);
-  expect(matching({ fromRoulette: true })).toEqual([2, 3]);
+  expect(matching({ fromRoulette: true })).toEqual([3]);
   execute.executeActionsForTrigger('me', 'gift', { ...roses, fromRoulette: true });
-  expect(done().filter(([what]) => what === 'feed')).toEqual([
-    ['feed', 2],
-    ['feed', 3],
-  ]);
+  expect(done().filter(([what]) => what === 'feed')).toEqual([['feed', 3]]);
 });
 
 test('without a player plain commands are skipped with a line; a run that fails ends alone', async () => {

@@ -70,7 +70,9 @@ export function createExecute(
   /** The one selection, whether rules run or are only asked for. */
   function select(setId: number, triggerType: string, data: TriggerData): Action[] {
     const matching = matchActions(services.db.getActionsForSet(setId), triggerType, data);
-    return matching.filter((action) => action.enabled && !(data.fromRoulette && spinsForCoins(action)));
+    return matching.filter(
+      (action) => action.enabled && !(data.fromRoulette && action.triggerData.giftMode === 'coin'),
+    );
   }
 
   function noteMismatch(setId: number, username: string) {
@@ -190,9 +192,4 @@ export function createExecute(
     },
   };
   return execute;
-}
-
-/** A roulette's result is a gift without a price. A rule for any price that spins a roulette would answer it for ever. */
-function spinsForCoins({ triggerData, steps }: Action): boolean {
-  return triggerData.giftMode === 'coin' && (steps ?? []).some((step) => step?.type === 'roulette');
 }

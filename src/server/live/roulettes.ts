@@ -127,10 +127,9 @@ export function createRoulettes(
    */
   function drawGift({ id, setId }: Roulette, username: string) {
     const gifts = services.db.getRouletteGifts(id);
-    const answered = gifts.filter((giftName) =>
-      services.execute
-        .getMatchingActions(username, 'gift', { giftName, fromRoulette: true }, setId)
-        .some(({ triggerData }) => triggerData.giftMode !== 'coin'),
+    const answered = gifts.filter(
+      (giftName) =>
+        services.execute.getMatchingActions(username, 'gift', { giftName, fromRoulette: true }, setId).length > 0,
     );
     const winner = pickRouletteWinner(answered.length > 0 ? answered : gifts, Math.random);
     return winner && { eligible: winner.eligible, result: winner.resultGiftName, resultName: winner.resultGiftName };
