@@ -9,6 +9,8 @@ export type EffectFire = { effect: Effect; times: number };
 export type EffectMemory = {
   /** When an effect with a quiet time last fired; for each viewer, if it is theirs. */
   lastFire: Map<string, number>;
+  /** Effects that play once for a streak, by effect and viewer: the viewer's present one has had its play. */
+  playedStreaks?: Set<string>;
   /** For effects that wait for a coin total, by id: the last step that fired, and the settings it belongs to. */
   cumStep?: Map<number, number>;
   cumSig?: Map<number, string>;
@@ -31,10 +33,21 @@ export function planEffectFiresFromData(
   for (const effect of effects) {
     if (!effect.enabled) continue;
     const action = asAction(effect);
-    if (!matches(action) || !hasPlayable(effect) || (memory && isQuiet(effect, viewerKey, memory, now))) continue;
+    if (!matches(action) || !hasPlayable(effect) || (memory && isSpent(effect, data, viewerKey, memory, now))) continue;
     fires.push({ effect, times: effect.options.burst === 'once' ? 1 : planRuns(action, data).times });
   }
   return fires;
+}
+
+/** A streak arrives gift by gift. An effect that plays once for all of it does so as soon as its quiet time allows. */
+function isSpent(effect: Effect, data: TriggerData, viewerKey: string, memory: EffectMemory, now: number): boolean {
+  if (effect.options.burst !== 'once') return isQuiet(effect, viewerKey, memory, now);
+  memory.playedStreaks ??= new Set();
+  const streak = `${effect.id}:${viewerKey}`;
+  if (!data.streakGoesOn) memory.playedStreaks.delete(streak);
+  if (memory.playedStreaks.has(streak) || isQuiet(effect, viewerKey, memory, now)) return true;
+  memory.playedStreaks.add(streak);
+  return false;
 }
 
 /** Whether the effect's quiet time is still on. If not, it begins now. */

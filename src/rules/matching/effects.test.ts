@@ -148,6 +148,24 @@ test('an effect fires for each gift, and not in its quiet time', () => {
   expect([times(each), times(each, 'b', 3000), times(each, 'a', 3000)]).toEqual([[5], [5], []]);
 });
 
+test('an effect that plays once for a streak does so whether the streak comes as one event or gift by gift', () => {
+  const memory: EffectMemory = { lastFire: new Map() };
+  const plays = (viewer: string, streakGoesOn: boolean, now = 0, cooldownSec = 0) => {
+    const once = effect({
+      trigger: { type: 'gift', data: { giftName: 'Rose' } },
+      options: { burst: 'once', cooldownSec },
+    });
+    const data = { giftName: 'Rose', giftCount: 1, streakGoesOn };
+    return planEffectFiresFromData([once], 'gift', data, viewer, memory, now).length;
+  };
+  expect([plays('a', false), plays('a', true), plays('b', false), plays('a', true), plays('a', false)]).toEqual([
+    1, 0, 1, 0, 1,
+  ]);
+  // One that begins in the quiet time has its play after it.
+  expect([plays('a', false, 0, 10), plays('b', false, 5000, 10), plays('b', true, 11_000, 10)]).toEqual([1, 0, 1]);
+  expect(plays('b', true, 30_000, 10)).toBe(0);
+});
+
 test('an effect on the coin total plays once for each gift that reaches a new step', () => {
   const memory: EffectMemory = { lastFire: new Map() };
   const data = { giftMode: 'coin', coinMode: 'cumulative', threshold: 1000 };

@@ -58,6 +58,8 @@ export type TriggerData = {
   giftIcon?: string;
   /** With the multiplier in it. Nobody may apply it a second time. */
   giftCount?: number;
+  /** Gifts of the same streak have come before. */
+  streakGoesOn?: boolean;
   /** The price of one gift, never multiplied. */
   diamondCount?: number;
 

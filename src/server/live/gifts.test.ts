@@ -102,9 +102,9 @@ test('a multiplier counts for what it is meant for; texts and messages keep what
   send({ ...lion, repeatCount: 3, repeatEnd: true, __qvrTest: true });
 
   const data = given('execute.executeActionsForTrigger').map(([, , data]) => data as TriggerData);
-  expect(data.map(({ giftCount, diamondCount }) => [giftCount, diamondCount])).toEqual([
-    [6, 100],
-    [3, 100],
+  expect(data.map(({ giftCount, diamondCount, streakGoesOn }) => [giftCount, diamondCount, streakGoesOn])).toEqual([
+    [6, 100, false],
+    [3, 100, true],
   ]);
   expect(coins()).toEqual([200, 300]);
   expect(given('db.addViewerGift').map(([viewerId, name, , price]) => [viewerId, name, price])).toEqual([

@@ -125,12 +125,13 @@ export function createGifts(
   }
 
   /** What was paid for: rules and coins. Gives the rules that have answered, and the coins for the sender's ranking. */
-  function runGifts(username: string, setId: number | null, event: FlatEvent, { count, shown, what }: NewGifts) {
+  function runGifts(username: string, setId: number | null, event: FlatEvent, { count, total, shown, what }: NewGifts) {
     const { log } = services;
     guard(log, 'gift', () => services.feed.liveLog('🎁', event.platform, `ギフト: ${shown}`, username));
     const factors = factorsOf(setId);
     const coins = priceOf(event) * count;
     const data = appTriggerData('gift', event, count, { actFactor: factors.action });
+    data.streakGoesOn = count < total;
     const matched = runRules(services, username, 'gift', data, what);
     guard(log, 'gift', () => services.coins.addCoinTotal(event, coins * factors.coin));
     // Right after the coins, for these compare the totals before and after this very gift.
