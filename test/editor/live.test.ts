@@ -209,7 +209,13 @@ test('what doesn’t fit the live is said unasked, and put right with one press'
 
   const setId = Number((await ask<{ liveSetId: string }>('live/status')).liveSetId);
   const server = () => ask<{ status: string; serverDir: string }>(`mc-server/info?setId=${setId}`);
-  await ask('mc-server/stop', { setId });
+  await editor.openSet(FIRST);
+  // Viewers pay for what runs in it.
+  await press('停止');
+  const question = page.getByRole('alertdialog');
+  await question.getByText('配信中です').waitFor();
+  expect(await server()).toMatchObject({ status: 'running' });
+  await question.getByRole('button', { name: '停止' }).click();
   await expect.poll(server, { timeout: 10_000 }).toMatchObject({ status: 'stopped' });
   await press('ホーム');
   expect(await editor.news()).not.toContain('演出は動きません');

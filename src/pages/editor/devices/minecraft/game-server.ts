@@ -4,7 +4,7 @@ import { onServerEvent } from '../../frame/server-events.ts';
 import { topTab } from '../../frame/tabs.ts';
 import { ask } from '../../saving/request.ts';
 import { createStore } from '../../saving/store.ts';
-import { currentSetName, isSetShown } from '../../sets/my-sets/index.ts';
+import { currentSetId, currentSetName, isSetShown, setMarks } from '../../sets/my-sets/index.ts';
 import { appConfirm, pcToast, TX } from '../../ui/index.ts';
 import { order } from './orders.ts';
 
@@ -92,6 +92,10 @@ export async function startGame(setId = Number(gameServer.owner.peek()), mayInsi
 
 export async function stopGame(): Promise<void> {
   const setId = Number(gameServer.owner.peek());
+  // What viewers pay for meanwhile is never made up for.
+  const question = '配信中です。止めている間に届いたギフトは、マイクラで動きません。止めますか？';
+  const isLive = setMarks.peek().connected === currentSetId.peek();
+  if (isLive && !(await appConfirm(question, { okLabel: '停止', danger: true }))) return;
   // What is shown may be old: then there was nothing to stop.
   if (!(await order('stop', setId, 'エラー'))) void gameServer.read();
 }
