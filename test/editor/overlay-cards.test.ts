@@ -177,6 +177,24 @@ test('settings that could not be read are not saved over, until the streamer wan
   await expect.poll(saved).toMatchObject({ 'goal-sub': { title: '新しい目標！' } });
 });
 
+test('a list that the streamer has made is asked about before the defaults take its place', async () => {
+  const { page, shelf, cardOf } = await openTab();
+  await shelf('企画').click();
+  const { card } = await cardOf('ルーレット');
+  await card.getByRole('textbox', { name: '項目', exact: true }).first().fill('逆立ち');
+  const wheel = () => JSON.stringify(saved()['roulette-wheel']);
+  await expect.poll(wheel).toContain('逆立ち');
+  const answer = async (name: string) => {
+    await card.getByRole('button', { name: '設定を初期化' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name }).click();
+  };
+  await answer('キャンセル');
+  await card.getByRole('textbox', { name: '名前' }).fill('今夜の盤');
+  await expect.poll(wheel).toMatch(/今夜の盤.*逆立ち/);
+  await answer('設定を初期化');
+  await expect.poll(wheel).not.toContain('逆立ち');
+});
+
 test('a star brings its card to the front, here and on the site', async () => {
   const { site } = studio.practice;
   const { shelf, card } = await openTab();

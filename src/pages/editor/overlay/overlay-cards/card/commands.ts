@@ -25,6 +25,14 @@ export async function clearOverlay(card: OverlayCard): Promise<void> {
   else card.fail('リセットできませんでした');
 }
 
+/** Undo knows the way back only until the page is gone, and a list to draw from may be an evening's work. */
+export async function resetOverlay(card: OverlayCard): Promise<void> {
+  const hasLists = card.definition.peek()?.settings?.some(({ def }) => def instanceof Object);
+  const question = '設定を初期値に戻します。自分で作った項目も消えます。よろしいですか？';
+  if (hasLists && !(await appConfirm(question, { okLabel: '設定を初期化', danger: true }))) return;
+  await card.reset();
+}
+
 /** One of the overlay's own buttons. */
 export async function pressOverlayButton(card: OverlayCard, key: string): Promise<void> {
   const { ok } = await sendCommand(card, { name: 'act', data: { key } });

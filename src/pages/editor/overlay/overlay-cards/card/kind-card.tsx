@@ -13,7 +13,7 @@ import { orientationOf, PREVIEW_SIZES, turnPreview } from '../previews/orientati
 import { TestButton } from '../test-sends/test-button.tsx';
 import { type OverlayCard as Card, overlayCard } from './card.ts';
 import { CardForm } from './card-form.tsx';
-import { clearOverlay, pressOverlayButton } from './commands.ts';
+import { clearOverlay, pressOverlayButton, resetOverlay } from './commands.ts';
 import { KindIcon } from './kind-icon.tsx';
 import { OverlayCard } from './overlay-card.tsx';
 import { previewNews } from './preview-news.ts';
@@ -108,7 +108,7 @@ function Actions({ card }: { card: Card }) {
           kind="quiet"
           title="表示設定を初期値に戻す"
           disabled={card.definition.value === null}
-          onPress={card.reset}
+          onPress={() => resetOverlay(card)}
         >
           設定を初期化
         </Button>
