@@ -107,12 +107,13 @@ export function totalsOf(live: LiveState) {
     namelessLikes: live.likeCumByUser.get(NAMELESS),
     followers: [...live.followSeenThisStream],
     newFollowers: live.followNewCount,
+    onAirAt: live.onAirAt,
   };
 }
 
 /** Gives false when there are none, or they are an earlier live's. */
 export function takeTotals(live: LiveState, totals: Readonly<Record<string, unknown>>): boolean {
-  const { numbers, coinsBySource, namelessLikes, followers, newFollowers } = totals;
+  const { numbers, coinsBySource, namelessLikes, followers, newFollowers, onAirAt } = totals;
   if (!numbers || live.isLastLiveLongAgo()) return false;
   for (const [key, value] of Object.entries(asRecord(numbers))) live.metricsStore.set(key, numberOr(value, 0));
   live.coinTotalsBySource = { ...emptyCoinsBySource(), ...(asRecord(coinsBySource) as Partial<CoinsBySource>) };
@@ -120,7 +121,6 @@ export function takeTotals(live: LiveState, totals: Readonly<Record<string, unkn
   const { stream, ever } = asRecord(newFollowers);
   Object.assign(live.followNewCount, { stream: numberOr(stream, 0), ever: numberOr(ever, 0) });
   live.likeCumByUser.set(NAMELESS, numberOr(namelessLikes, 0));
-  const { tiktok, superchat } = live.coinTotalsBySource;
-  if (tiktok + superchat > 0) live.noteOnAir();
+  live.onAirAt = numberOr(onAirAt, null);
   return true;
 }
