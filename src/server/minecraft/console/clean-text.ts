@@ -34,6 +34,8 @@ function safeInCommand(name: string | null | undefined): string {
     .replace(/["'\\]|\p{Cc}/gu, '')
     .replace(/\s{2,}/g, ' ')
     .replace(/^[\s@]+/, '')
+    // "say" puts everybody's names in the place of an "@e", also in the middle of a word.
+    .replace(/@(?=[aenprs])/g, '＠')
     .trimEnd();
   return [...plain].slice(0, 48).join('');
 }

@@ -142,6 +142,7 @@ test.each([
   ['＠a', undefined, 'a'],
   [`'}',Tags:["x"],"\\`, undefined, '},Tags:[x],'],
   ['me@home', undefined, 'me@home'],
+  ['Ami@rose', undefined, 'Ami＠rose'],
   [' @ ', 'handle', 'handle'],
   ['', null, '[QVR]'],
   ['🎉'.repeat(60), undefined, '🎉'.repeat(48)],
