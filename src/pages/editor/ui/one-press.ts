@@ -15,7 +15,7 @@ const PRESSED = 'button, a, summary, input, select, textarea, [data-presses]';
 const STATES = ['title', 'aria-label', 'aria-checked', 'aria-expanded', 'aria-pressed'];
 
 /** Some phones count no taps, others only those of a quick hand. */
-const DOUBLE_PRESS_MS = 500;
+export const DOUBLE_PRESS_MS = 500;
 const NEAR = 25;
 
 /** `at`: when it was last let through. */

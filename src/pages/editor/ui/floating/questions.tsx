@@ -1,7 +1,8 @@
 /** Questions and notices. None of them stops the page; each answers once it is closed. All texts are plain. */
 import { signal } from '@preact/signals';
-import { useId } from 'preact/hooks';
+import { useId, useRef } from 'preact/hooks';
 import { isOwnKey } from '../keys.ts';
+import { DOUBLE_PRESS_MS } from '../one-press.ts';
 import { Button } from '../parts/button.tsx';
 import { pageText } from '../words.ts';
 import { Modal } from './modal.tsx';
@@ -98,6 +99,7 @@ export function Questions() {
 
 function QuestionBox({ message, title, detail, choices, dismiss }: Question) {
   const id = useId();
+  const pressedAt = useRef(performance.now());
   // Looked up whole, for a translation has its lines where its language wants them. A name alone in one stays.
   const lines = pageText(message).split('\n');
   const head = title ?? lines.shift();
@@ -107,8 +109,10 @@ function QuestionBox({ message, title, detail, choices, dismiss }: Question) {
     event.stopPropagation();
     const isPress = event.key === 'Enter' || event.key === ' ';
     const isOnButton = event.target instanceof HTMLButtonElement;
-    // The key that opened the question is still held down, and doesn't answer it.
-    if (isPress && event.repeat) event.preventDefault();
+    const isSoon = event.timeStamp - pressedAt.current < DOUBLE_PRESS_MS;
+    if (isPress) pressedAt.current = event.timeStamp;
+    // Held down, the key that opened the question doesn't answer it. Nor does who presses on destroy what nobody has read.
+    if (isPress && (event.repeat || (isSoon && choices[0]?.danger))) event.preventDefault();
     else if (isOwnKey(event, 'Enter') && !isOnButton) {
       // Or it would press what has the focus after the question.
       event.preventDefault();
