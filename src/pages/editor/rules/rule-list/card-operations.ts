@@ -18,8 +18,11 @@ const saveSwitch = createNewestWrite((_id, { setId, body }: { setId: number; bod
   postAction(setId, body),
 );
 
-export async function toggleAction({ id, gift_name }: WebAction, on: boolean): Promise<void> {
-  const setId = setOfCards();
+export async function toggleAction(rule: WebAction, on: boolean): Promise<void> {
+  await switchRule(setOfCards(), rule, on);
+}
+
+async function switchRule(setId: number, { id, gift_name }: WebAction, on: boolean) {
   wishedSwitches.value = new Map(wishedSwitches.value).set(id, on);
   const answer = await saveSwitch(id, { setId, body: { id, gift_name, enabled: on ? 1 : 0 } });
   if (!answer) return;
@@ -48,7 +51,8 @@ export async function copyAction(rule: WebAction): Promise<void> {
   const setId = setOfCards();
   // As the streamer sees it: one that was just switched off must not run as a copy.
   const isOn = wishedSwitches.value.get(rule.id) ?? rule.enabled === 1;
-  const answer = await postAction(setId, { ...copyOf(rule), enabled: isOn ? 1 : 0 });
+  // What the viewers aren't to see, such as the answer to a quiz, would be on stream until it is hidden.
+  const answer = await postAction(setId, { ...copyOf(rule), enabled: isOn && !rule.listHidden ? 1 : 0 });
   if (!answer.ok) {
     pcToast(failureText(answer, 'アクションを複製できませんでした'));
     return;
@@ -59,9 +63,9 @@ export async function copyAction(rule: WebAction): Promise<void> {
     const place = others.findIndex(({ id }) => id === rule.id) + 1 || others.length;
     return [...others.slice(0, place), copy, ...others.slice(place)];
   });
-  // What the viewers aren't to see, such as the answer to a quiz, would be on stream again.
-  if (rule.listHidden) await saveListHidden(setId, copy.id, true);
+  const isHidden = rule.listHidden && (await saveListHidden(setId, copy.id, true));
   await giveFlag(setId, copy.id, rule.flagId);
+  if (isHidden && isOn) await switchRule(setId, copy, true);
   await persistOrder(setId);
 }
 
@@ -89,10 +93,11 @@ export async function toggleListHidden({ id, listHidden }: WebAction): Promise<v
   await saveListHidden(setOfCards(), id, !listHidden);
 }
 
-async function saveListHidden(setId: number, id: number, hidden: boolean): Promise<void> {
+async function saveListHidden(setId: number, id: number, hidden: boolean): Promise<boolean> {
   const answer = await write('POST', `${id}/list-hidden`, { setId, hidden });
   if (answer.ok) change(setId, id, { listHidden: hidden });
   else pcToast('ギフト表の表示を保存できませんでした（通信エラー）');
+  return answer.ok;
 }
 
 const sendFlag = createNewestWrite(async (id, body: { setId: number; flagId: number | null }) => {
