@@ -32,7 +32,8 @@ export const line = io({
 });
 
 line.on('game:effect', ({ sound }: PlayedEffect) => {
-  if (!sound) return;
+  // On the streamer's computer the program plays it.
+  if (!sound || page.isPc) return;
   const player = new Audio(sound.url);
   player.volume = sound.volume / 100;
   // A browser keeps a page silent that nobody has touched yet.
