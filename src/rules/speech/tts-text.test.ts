@@ -18,6 +18,8 @@ test.each<[kind: TtsKind, event: TtsEvent, settings: TtsSettings, heard: string]
   ['gift', { ...rose, count: 3 }, { ...bare, lang: 'ko' }, 'ゆうき, thank you for 3 バラ!'],
   ['gift', { ...rose, giftName: 'スーパーチャット' }, { ...bare, lang: 'en' }, 'ゆうき, thank you for the Super Chat!'],
   ['follow', yuki, { lang: 'all' }, 'ゆうき🌸さん、フォローありがとう！'],
+  ['gift', { ...rose, nickname: '𝑹𝒖𝒏𝒂♡ⓡⓤⓝ' }, bare, 'Runa♡runさん、バラありがとう！'],
+  ['comment', says('ドラクエⅢ、𝟓時…'), bare, 'ドラクエⅢ、5時…'],
   ['join', yuki, bare, 'ゆうきさん、いらっしゃい！'],
   ['join', { nickname: '🌸' }, bare, ''],
   ['comment', says('  すごい \n ね '), { readName: true }, 'ゆうき🌸さん、すごい ね'],

@@ -68,6 +68,8 @@ const EMOJI =
 const SHORTCUT = /:(?:_|\d*[a-z])[^\s:./]*:(?!\/\/)/gi;
 /** Also without its beginning, when a path follows. */
 const ADDRESS = /(?:https?:\/\/|\bwww\.|\b(?:[\w-]+\.)+[a-z]{2,}\/)[\w.~:/?#[\]@!$&'()*+,;=%-]*/gi;
+/** Also decorative ones, at which the voices are silent: many viewers write their names as "𝑹𝒖𝒏𝒂" or "ⓡⓤⓝⓐ". */
+const LETTERS = /[\p{L}\p{Nd}Ⓐ-ⓩ]+/gu;
 
 /** Made for the first long comment: a twentieth of the server's whole start would go into it. */
 let letters: Intl.Segmenter | undefined;
@@ -134,7 +136,8 @@ function spokenComment({ platform, comment = '' }: TtsEvent, settings: TtsSettin
 function speakable(text = '', { stripEmoji, stripUrl }: TtsSettings): string {
   const withoutAddress = stripUrl ? text.replace(ADDRESS, ' ') : text;
   const bare = stripEmoji ? withoutAddress.replace(EMOJI, '') : withoutAddress;
-  return bare.replace(/\s+/g, ' ').trim();
+  const plain = bare.replace(LETTERS, (some) => some.normalize('NFKC'));
+  return plain.replace(/\s+/g, ' ').trim();
 }
 
 /** Looked for in what was written and in what would be heard: emoji can stand between the letters of a word. */
