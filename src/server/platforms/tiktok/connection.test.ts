@@ -20,7 +20,7 @@ import { readJson } from '../../../common/read-json.ts';
 import { type FlatEvent, v3ToFlat } from '../../../rules/live/flat-event.ts';
 import { createLiveState } from '../../live/state.ts';
 import type { Services } from '../../services.ts';
-import { createTikTokConnection, tiktokFailure } from './index.ts';
+import { createTikTokConnection, type TikTokConnection, tiktokFailure } from './index.ts';
 
 const mika = { id: '7100000000000000071', handle: 'mika', nickname: 'ミカ', gifterLevel: 23 };
 const rose: PracticeGift = { id: 5655, name: 'Rose', coins: 1 };
@@ -40,9 +40,11 @@ afterAll(() => tiktok.close());
 
 const closed = () => expect.poll(() => tiktok.lines).toBe(0);
 
+const services = { live: { droppedRoom: '' } } as Services;
+
 /** Connects as the manager does and notes what comes. */
 async function connect() {
-  const connection = await createTikTokConnection('practice');
+  const connection = await createTikTokConnection('practice', services);
   await connection.connect();
   const events: [string, FlatEvent][] = [];
   for (const name of ['chat', 'like', 'follow', 'gift', 'subscribe', 'share', 'streamEnd']) {
@@ -95,6 +97,24 @@ test('what a new line hears again counts once', async () => {
   const heard = [before, stopped, after].map(({ events }) => events.map(([, { comment }]) => comment));
   expect(heard).toEqual([['1'], [], ['2', '3', '4']]);
   await after.connection.disconnect();
+});
+
+test('what is paid while a dropped line is away arrives with the next one, also before much else', async () => {
+  const send = (text: string) => tiktok.send(say(mika, text), ...Array.from({ length: 12 }, () => like(mika, 1)));
+  /** What a new line hears until it is over. */
+  const hear = async (end: (connection: TikTokConnection) => unknown) => {
+    const { connection, events, ended } = await connect();
+    tiktok.send(say(mika, 'now'));
+    await expect.poll(() => events.at(-1)?.[0]).toBe('chat');
+    await Promise.all([end(connection), ended]);
+    return events.flatMap(([, { comment }]) => comment || []);
+  };
+  send('before the live was connected');
+  expect(await hear(() => tiktok.drop())).toEqual(['now']);
+  send('meanwhile');
+  expect(await hear((connection) => connection.disconnect())).toEqual(['meanwhile', 'now']);
+  send('in a pause');
+  for (const _ of [1, 2]) expect(await hear(() => tiktok.drop())).toEqual(['now']);
 });
 
 test('viewers and what they do arrive under the names that the rest of the program knows', async () => {

@@ -16,6 +16,7 @@ import {
   TikTokLiveConnection,
   WebcastDeserializeConfig,
 } from 'tiktok-live-connector';
+import type { BaseProtoMessage } from 'tiktok-live-proto/v3';
 import type { WebSocket } from 'ws';
 import { FOREIGN_CERTIFICATE } from '../../../common/error-text.ts';
 import { textOf } from '../../../rules/text.ts';
@@ -40,8 +41,12 @@ rooms.fetchWebcastURL = async (...request) => {
   return answer;
 };
 
+export type Recent = Pick<BaseProtoMessage, 'method' | 'msgId' | 'payload'>;
+
 export interface LineReader {
   read(frame: Buffer, answer: (bytes: Uint8Array) => void): void;
+  /** What has happened in the room before the line was open, as far back as TikTok tells it. */
+  catchUp(messages: readonly Recent[]): void;
   /** The socket says why it is about to close. */
   report(error: unknown): void;
 }
@@ -50,6 +55,8 @@ export interface LineReader {
 export class Line extends TikTokLiveConnection {
   /** Its own declaration gets lost on the way. */
   declare on: EventEmitter['on'];
+  readonly #reader: LineReader;
+  #recent: readonly Recent[] = [];
   /** The connector's own search waits for one source after the other, and does it twice: 70 s when all are silent. */
   readonly #search = createRoomSearch([
     async () => roomOf(await RouteConfig.fetchRoomInfoFromHtml(this.#account)),
@@ -62,12 +69,12 @@ export class Line extends TikTokLiveConnection {
 
   constructor(tiktokId: string, reader: LineReader) {
     super(tiktokId, {
-      // Both concern what was before the connect: our caller asks by itself, and nobody listens yet.
+      // Our caller asks by itself.
       fetchRoomInfoOnConnect: false,
-      processInitialData: false,
       // When one source fails, the connector asks the next.
       webClientOptions: { retry: { limit: 0 } } as never,
     });
+    this.#reader = reader;
     // It would ask everybody but this machine over plain HTTP.
     Object.assign(this.webClient, { getBaseUrl: (host: string) => `https://${host}` });
 
@@ -120,7 +127,15 @@ export class Line extends TikTokLiveConnection {
   async open(): Promise<void> {
     await this.connect();
     const socket = this.wsClient as unknown as WebSocket | null;
-    setImmediate(() => socket?.resume());
+    setImmediate(() => {
+      this.#reader.catchUp(this.#recent);
+      socket?.resume();
+    });
+  }
+
+  /** Comes with the line's address, when nobody listens yet. */
+  protected override async processProtoMessageFetchResult({ messages }: { messages: Recent[] }): Promise<void> {
+    this.#recent = messages;
   }
 
   /** Mostly failed requests, which their callers see anyway. */
