@@ -191,6 +191,7 @@ export function createRoulettes(
     clearTimeout(pending.timer);
     const { spin } = pending;
     services.live.paidSpins.delete(spin.paid);
+    services.live.keep();
     setTimeout(() => {
       busyRooms.delete(spin.room);
       pumpRouletteQueue(spin.room);
@@ -259,6 +260,7 @@ export function createRoulettes(
       if (!spin) return;
       const { room, roulette, paid } = spin;
       if (!test && !isFree) services.live.paidSpins.add(paid);
+      services.live.keep();
       const queue = rouletteQueues.get(room) ?? [];
       queue.push(spin);
       rouletteQueues.set(room, queue);

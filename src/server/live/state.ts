@@ -67,6 +67,8 @@ export interface LiveState {
   noteHeard(): void;
   /** So has one whose lines end with the live, or somebody has paid. */
   noteOnAir(): void;
+  /** For what changes while no platform sends anything: it must outlive a crash too. */
+  keep(): void;
   /** What the live has counted begins anew. */
   clearTotals(): void;
   /** What its streamer goes on from when TikTok says that it is the same live. */
@@ -211,6 +213,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     noteOnAir() {
       state.onAirAt = clock();
     },
+    keep: () => keep(),
     clearTotals() {
       for (const key of TOTALS) state.metricsStore.set(key, 0);
       state.coinTotalsBySource = emptyCoinsBySource();
