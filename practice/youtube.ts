@@ -48,8 +48,8 @@ export interface YoutubeViewer {
 
 const HANDLE = '@れんしゅう';
 const CHANNEL = 'UCpractice0123456789abcd';
-/** A new reader first hears so much of what was said before. */
-const REPEATED = 20;
+/** The chat's page shows so much of what was said before. Readings go on behind it. */
+const SHOWN = 20;
 const READER_GONE_MS = 5000;
 
 export async function startPracticeYoutube(): Promise<PracticeYoutube> {
@@ -112,8 +112,14 @@ export async function startPracticeYoutube(): Promise<PracticeYoutube> {
   app.get(['/channel/:channel/live', '/:channel/live', '/watch'], livePage);
 
   app.get('/live_chat', ({ query }, response) => {
-    if (query.v !== youtube.videoId) response.status(404).send('');
-    else response.send(`<script>${WEB_KEY},"continuation":"${tokenOf(Math.max(0, chat.length - REPEATED))}"</script>`);
+    if (query.v !== youtube.videoId) {
+      response.status(404).send('');
+      return;
+    }
+    const continuations = [{ invalidationContinuationData: { continuation: tokenOf(chat.length) } }];
+    const liveChatRenderer = { continuations, actions: chat.slice(-SHOWN).map(actionOf) };
+    const data = JSON.stringify({ contents: { liveChatRenderer } }).replaceAll('<', '\\u003c');
+    response.send(`<script>var page = {${WEB_KEY}};</script><script>window["ytInitialData"] = ${data};</script>`);
   });
 
   app.post('/youtubei/v1/live_chat/get_live_chat', ({ body, query }, response) => {
@@ -128,7 +134,7 @@ export async function startPracticeYoutube(): Promise<PracticeYoutube> {
       response.status(Number(fault) || 400).json({});
       return;
     }
-    const actions = chat.slice(Number(place)).map((item) => ({ addChatItemAction: { item } }));
+    const actions = chat.slice(Number(place)).map(actionOf);
     const continuations = [{ timedContinuationData: { continuation: tokenOf(chat.length), timeoutMs: 1000 } }];
     const answer = JSON.stringify({ continuationContents: { liveChatContinuation: { continuations, actions } } });
     if (fault !== 'cut') {
@@ -147,6 +153,8 @@ export async function startPracticeYoutube(): Promise<PracticeYoutube> {
   });
   return youtube;
 }
+
+const actionOf = (item: ChatItem) => ({ addChatItemAction: { item } });
 
 const WEB_KEY = '"INNERTUBE_API_KEY":"practice-key","INNERTUBE_CLIENT_VERSION":"2.1"';
 

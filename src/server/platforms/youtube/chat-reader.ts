@@ -46,7 +46,9 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
       const { liveChatContinuation: news } = asRecord(asRecord(JSON.parse(answer)).continuationContents);
       if (!isRecord(news)) return endUnlessOnAir(signal);
       chat.continuation = nextPlace(news.continuations) || continuation;
-      const items = asList(news.actions).flatMap((action) => asRecord(asRecord(action).addChatItemAction).item ?? []);
+      const actions = [...chat.shown, ...asList(news.actions)];
+      chat.shown = [];
+      const items = actions.flatMap((action) => asRecord(asRecord(action).addChatItemAction).item ?? []);
       return { items: items.map(chatItem), pause: wait };
     }
 

@@ -1,5 +1,6 @@
 import { HttpRefusal } from '../../../common/ask-web.ts';
 import { errorText } from '../../../common/error-text.ts';
+import { asList, asRecord } from '../../../rules/values.ts';
 import { fetchPage, READ_LANG, READ_REGION, valueIn, type WebKey, webKeyOf } from './web.ts';
 
 /** The chat of a broadcast that is on air. */
@@ -7,6 +8,8 @@ export interface LiveChat extends WebKey {
   videoId: string;
   /** Where to go on reading. YouTube gives a new one with every answer. */
   continuation: string;
+  /** What the chat's page shows from the start, oldest first. `continuation` goes on behind it. */
+  shown: readonly unknown[];
 }
 
 const NOT_YET = 'まだ配信が見つかりません。配信を開始してから少し時間を置いて、もう一度お試しください。';
@@ -47,21 +50,34 @@ export async function findLiveChat(target: string, videoIdHint: string, signal: 
  * beside other channels' videos that may well be live.
  */
 async function openChat(livePage: string, signal: AbortSignal): Promise<LiveChat | null> {
-  const details = videoDetails(livePage);
+  // The page around it says of other videos whether they are live.
+  const details = recordIn(livePage, /"videoDetails"/);
   const videoId = valueIn(details, 'videoId', '[\\w-]{11}');
   const isLive = /"isLive"\s*:\s*(true|false)/.exec(details)?.[1] === 'true';
   if (!videoId || !isLive) return null;
 
   const chatPath = `/live_chat?is_popout=1&v=${videoId}&hl=${READ_LANG}&gl=${READ_REGION}`;
   const page = await fetchPage(chatPath, signal);
-  const chat = { videoId, ...webKeyOf(page), continuation: valueIn(page, 'continuation', '[^"]{10,}') };
+  const continuation = valueIn(page, 'continuation', '[^"]{10,}');
+  const chat = { videoId, ...webKeyOf(page), continuation, shown: shownActions(page) };
   return chat.key && chat.continuation ? chat : null;
 }
 
-/** The record of this name as text. The page around it is no JSON, and what it says of other videos must stay out. */
-function videoDetails(page: string): string {
-  const name = page.indexOf('"videoDetails"');
-  const start = name < 0 ? -1 : page.indexOf('{', name);
+function shownActions(page: string): readonly unknown[] {
+  try {
+    const { contents, continuationContents } = asRecord(JSON.parse(recordIn(page, /ytInitialData\W*=/)));
+    const chat = asRecord(contents).liveChatRenderer ?? asRecord(continuationContents).liveChatContinuation;
+    return asList(asRecord(chat).actions);
+  } catch {
+    // The chat can be read on without them.
+    return [];
+  }
+}
+
+/** The first record behind this name, as text: the page around it is no JSON. */
+function recordIn(page: string, name: RegExp): string {
+  const found = page.search(name);
+  const start = found < 0 ? -1 : page.indexOf('{', found);
   if (start < 0) return '';
   let depth = 0;
   let isText = false;
