@@ -126,10 +126,10 @@ test('an evening on which everything fails: each gift runs once, for the same se
   const mainSet = 'はじめてのマイクラ耐久（5勝で終われる）';
   const yui = { id: '74', handle: 'yui', nickname: 'yui' };
   let count = 0;
-  /** One streak through it all, whether or not anybody listens. No roulette gives this gift. */
+  /** Whether or not anybody listens. No roulette gives this gift. */
   const goOn = () => {
-    const sent = { from: yui, gift: lives.gift('TikTok'), streak: '9', goesOn: true };
-    for (let i = 0; i < 5; i++) tiktok.send(tiktokMessages.give({ ...sent, count: ++count }));
+    const sent = { from: yui, gift: lives.gift('TikTok') };
+    for (let i = 0; i < 5; i++) tiktok.send(tiktokMessages.give({ ...sent, streak: String(++count) }));
   };
   const allIsWell = async () => {
     await lives.linesAreOpen();

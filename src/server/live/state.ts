@@ -32,8 +32,11 @@ export interface LiveState {
   readonly giftComboLastCount: StreakCount;
   /** Ids of TikTok's latest messages, which a new line repeats. */
   readonly heardMessages: string[];
-  /** Of TikTok, while its line has dropped: viewers pay on until the next one is open. Else empty. */
-  droppedRoom: string;
+  /**
+   * Of TikTok. What viewers pay there has its effects here, also while no line is open: it has dropped, the streamer turns to
+   * another game, or the server starts anew. Empty when there is none.
+   */
+  heardRoom: string;
   /** How far YouTube's chat is read: of which video, until when by a steady clock, and the ids of the latest entries. */
   readonly readChat: { videoId: string; readAt: number; readonly ids: string[] };
   /** What viewers have paid for and not seen yet. */
@@ -161,7 +164,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     gameMissedBy: new Set(),
     giftComboLastCount: new Map(),
     heardMessages: [],
-    droppedRoom: '',
+    heardRoom: '',
     readChat: { videoId: '', readAt: 0, ids: [] },
     paidSpins: new Set(),
     evening: 0,
@@ -241,7 +244,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     leaveToOthers() {
       // Who comes back would else hear all of it, as after a break.
       state.readChat.videoId = '';
-      state.droppedRoom = '';
+      state.heardRoom = '';
       keep();
     },
     wireViewerCount(tiktokLive) {

@@ -34,13 +34,14 @@ beforeAll(async () => {
 beforeEach(() => {
   tiktok.signs = 'usual';
   tiktok.silent = false;
+  tiktok.lag = 0;
   tiktok.startStream();
 });
 afterAll(() => tiktok.close());
 
 const closed = () => expect.poll(() => tiktok.lines).toBe(0);
 
-const services = { live: { droppedRoom: '' } } as Services;
+const services = { live: { heardRoom: '' } } as Services;
 
 /** Connects as the manager does and notes what comes. */
 async function connect() {
@@ -59,6 +60,7 @@ async function connect() {
 test('every gift arrives in order, up to the moment at which the line breaks off', async () => {
   const gift = (count: number) => give({ from: mika, gift: rose, streak: '9', count, goesOn: count < 600 });
   // A new line hears this one together with the server's consent.
+  tiktok.lag = 1;
   tiktok.send(gift(1));
   const { connection, events, ended } = await connect();
   expect(connection.roomId).toBe(tiktok.roomId);
@@ -99,7 +101,7 @@ test('what a new line hears again counts once', async () => {
   await after.connection.disconnect();
 });
 
-test('what is paid while a dropped line is away arrives with the next one, also before much else', async () => {
+test('what is paid while no line is open arrives with the next one, also before much else', async () => {
   const send = (text: string) => tiktok.send(say(mika, text), ...Array.from({ length: 12 }, () => like(mika, 1)));
   /** What a new line hears until it is over. */
   const hear = async (end: (connection: TikTokConnection) => unknown) => {
@@ -113,7 +115,10 @@ test('what is paid while a dropped line is away arrives with the next one, also 
   expect(await hear(() => tiktok.drop())).toEqual(['now']);
   send('meanwhile');
   expect(await hear((connection) => connection.disconnect())).toEqual(['meanwhile', 'now']);
-  send('in a pause');
+  send('as the streamer turns to another game');
+  expect(await hear(() => tiktok.drop())).toEqual(['as the streamer turns to another game', 'now']);
+  services.live.heardRoom = '';
+  send('while another device was connected');
   for (const _ of [1, 2]) expect(await hear(() => tiktok.drop())).toEqual(['now']);
 });
 
@@ -286,6 +291,7 @@ test('what a server heard before it crashed does not count again after its resta
     vi.resetModules();
     const server = await import('./index.ts');
     const live = createLiveState(services);
+    live.heardRoom = tiktok.roomId;
     const connection = await server.createTikTokConnection('practice', { live });
     connection.on('heard', live.noteHeard);
     await connection.connect();

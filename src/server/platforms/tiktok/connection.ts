@@ -20,14 +20,11 @@ const TURN_MS = 15_000;
 const SILENT_TURNS = 6;
 const MOST_TURNS = 48;
 
-/** Ids of what was in a room before its line was opened by hand: it has had its effect elsewhere, or none. */
-const older = new Set<string>();
-
 /** A connection that isn't open yet. `isNew`: of a message's id. */
 export function connectionTo(
   tiktokId: string,
   isNew: (id: string) => boolean,
-  live: Pick<Services['live'], 'droppedRoom'>,
+  live: Pick<Services['live'], 'heardRoom'>,
 ): TikTokConnection {
   const events = new EventEmitter();
   let line = newLine();
@@ -39,15 +36,10 @@ export function connectionTo(
   let roomId = '';
   let gifts = new Map<string, unknown>();
   let isGivenUp = false;
-  let goesOn = false;
 
   function newLine() {
     const made = new Line(tiktokId, { read, catchUp, report });
-    made.on('disconnected', () => {
-      if (made !== line) return;
-      if (!isGivenUp) live.droppedRoom = roomId;
-      events.emit('disconnected');
-    });
+    made.on('disconnected', () => made === line && events.emit('disconnected'));
     return made;
   }
 
@@ -71,24 +63,22 @@ export function connectionTo(
     }
   }
 
-  /** Viewers pay on while a dropped line is away. */
+  /** Viewers pay on while no line is open. What they did before the first one has had its effect elsewhere, or none. */
   function catchUp(messages: readonly Recent[]) {
     if (isGivenUp) return;
     events.emit('heard');
-    for (const { method, msgId, payload } of messages) {
-      if (!goesOn) older.add(msgId);
-      else if (!older.has(msgId)) hear(method, payload);
-    }
-    goesOn = true;
+    const goesOn = roomId === live.heardRoom;
+    live.heardRoom = roomId;
+    for (const { method, payload } of messages) hear(method, payload, goesOn);
   }
 
   /** One that is damaged, or whose listener fails, costs the others nothing. */
-  function hear(method: string, bytes: Uint8Array) {
+  function hear(method: string, bytes: Uint8Array, counts = true) {
     const known = MESSAGES.get(method);
     if (!known) return;
     try {
       const data = asRecord(known.codec.decode(bytes));
-      if (isNew(textOf(asRecord(data.common).msgId ?? ''))) pass(known.event, data);
+      if (isNew(textOf(asRecord(data.common).msgId ?? '')) && counts) pass(known.event, data);
     } catch (error) {
       report(error);
     }
@@ -140,7 +130,10 @@ export function connectionTo(
     line = next;
     roomId = next.roomId;
     void silent.disconnect();
-    if (!isGivenUp) events.emit('reopened');
+    if (isGivenUp) return;
+    // The same live, though it can go on in another room.
+    live.heardRoom = roomId;
+    events.emit('reopened');
   }
 
   function report(error: unknown) {
@@ -154,8 +147,6 @@ export function connectionTo(
     connect() {
       opening = line.open().then(() => {
         roomId = line.roomId;
-        goesOn = roomId === live.droppedRoom;
-        live.droppedRoom = '';
         if (!isGivenUp) watch = setInterval(watchSilence, TURN_MS);
       });
       return opening;

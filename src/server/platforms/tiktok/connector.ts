@@ -41,7 +41,7 @@ rooms.fetchWebcastURL = async (...request) => {
   return answer;
 };
 
-export type Recent = Pick<BaseProtoMessage, 'method' | 'msgId' | 'payload'>;
+export type Recent = Pick<BaseProtoMessage, 'method' | 'payload'>;
 
 export interface LineReader {
   read(frame: Buffer, answer: (bytes: Uint8Array) => void): void;

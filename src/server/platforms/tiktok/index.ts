@@ -34,7 +34,7 @@ export async function createTikTokConnection(
   if (!connector) await sleep(COMMANDS_SENT_MS);
   connector ??= await import('./connection.ts');
   isNew ??= createSeenIds(services?.live.heardMessages);
-  return connector.connectionTo(tiktokId, isNew, services?.live ?? { droppedRoom: '' });
+  return connector.connectionTo(tiktokId, isNew, services?.live ?? { heardRoom: '' });
 }
 
 /** Null for an error that isn't the connector's. One with "rateLimit" tells in `retryAfter` how many ms to wait. */
