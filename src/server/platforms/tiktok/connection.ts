@@ -20,6 +20,9 @@ const TURN_MS = 15_000;
 const SILENT_TURNS = 6;
 const MOST_TURNS = 48;
 
+/** The latest room's list, for what a new line tells first comes before its own. */
+let gifts = new Map<string, unknown>();
+
 /** A connection that isn't open yet. `isNew`: of a message's id. */
 export function connectionTo(
   tiktokId: string,
@@ -34,7 +37,6 @@ export function connectionTo(
   let patience = SILENT_TURNS;
   let opening = Promise.resolve();
   let roomId = '';
-  let gifts = new Map<string, unknown>();
   let isGivenUp = false;
 
   function newLine() {
