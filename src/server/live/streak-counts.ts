@@ -61,11 +61,15 @@ export function createStreakCounts(services: Pick<Services, 'live'>): StreakCoun
 
 type Streak = { key: string; idleMs: number };
 
-/** Where the connector has no key, the sender and the gift must do, or one viewer's streak eats another's. */
+/**
+ * TikTok's own key alone doesn't tell a streak from others: viewers who begin in the same moment can share it, and where it is
+ * missing, the gift must do.
+ */
 function streakOf(event: FlatEvent): Streak {
   const { groupId, giftId, giftName } = event;
-  if (groupId && groupId !== '0') return { key: groupId, idleMs: IDLE_MS };
-  return { key: `\0${viewerKey(event)}\0${giftId || giftName}`, idleMs: IDLE_WITHOUT_KEY_MS };
+  const sender = viewerKey(event);
+  if (groupId && groupId !== '0') return { key: `${groupId}\0${sender}`, idleMs: IDLE_MS };
+  return { key: `\0${sender}\0${giftId || giftName}`, idleMs: IDLE_WITHOUT_KEY_MS };
 }
 
 /** Keeps the entries in the order of their last change, so that those to forget stand first. */
