@@ -126,6 +126,23 @@ test('a dropped line is told after its last cheer, and one that we close says no
   expect(closed.events).toEqual([]);
 });
 
+test('when Twitch is about to close the line, what viewers pay meanwhile counts, and once', async () => {
+  const { events } = await connect();
+  await reading();
+  twitch.send(':tmi.twitch.tv RECONNECT');
+  await expect.poll(() => twitch.lines).toBe(2);
+  twitch.send(say(mika, 'on both', { bits: 1, id: 'a' }));
+  twitch.dropOldest();
+  twitch.send(say(mika, 'on the new one', { bits: 2, id: 'b' }));
+  await expect.poll(() => events.map(([name]) => name)).toEqual(['gift', 'chat', 'gift', 'chat']);
+  expect(twitch.lines).toBe(1);
+
+  twitch.letsIn = false;
+  twitch.send(':tmi.twitch.tv RECONNECT');
+  twitch.drop();
+  await expect.poll(() => events.at(-1)?.[0]).toBe('disconnected');
+});
+
 test('it is connected once the server has let it in, and what comes together with that counts', async () => {
   const { hosts } = twitch;
   const early = createServer((socket) => {
@@ -159,7 +176,8 @@ test('names of channels are tidied, and one that fails to hear costs the others 
   const onEvent = vi.fn().mockImplementationOnce(() => {
     throw new Error('full');
   });
-  const callbacks = { onJoin: vi.fn(), onEvent, onHeard: vi.fn(), onError: vi.fn(), onClose: vi.fn(), log };
+  const others = { onHeard: vi.fn(), onClosingSoon: vi.fn(), onError: vi.fn(), onClose: vi.fn() };
+  const callbacks = { ...others, onJoin: vi.fn(), onEvent, isNew: () => true, log };
   const reader = connectReader([' #Foo', '@practice ', '##a', '', 'x\r\nQUIT'], callbacks);
   await reading();
   await expect.poll(() => twitch.heard.length).toBe(6);

@@ -8,6 +8,10 @@ export interface TwitchCallbacks {
   onJoin(): void;
   onEvent(event: LiveEvent): void;
   onHeard(): void;
+  /** Whether a message hasn't come on another line. */
+  isNew(messageId: string): boolean;
+  /** The server is about to close the line. Until then it still brings everything. */
+  onClosingSoon(): void;
   onError(error: Error): void;
   /** The line has closed, with or without an error before. The reader doesn't open another. */
   onClose(): void;
@@ -40,7 +44,7 @@ export const ANON_REJECTED = 'TWITCH_ANON_REJECTED';
  */
 export function connect(
   channels: string | readonly string[],
-  { onJoin, onEvent, onHeard, onError, onClose, log }: TwitchCallbacks,
+  { onJoin, onEvent, onHeard, isNew, onClosingSoon, onError, onClose, log }: TwitchCallbacks,
 ): TwitchReader {
   const names = [channels]
     .flat()
@@ -90,6 +94,8 @@ export function connect(
       isIn = true;
       onJoin();
     }
+    if (parsed.command === 'RECONNECT') onClosingSoon();
+    if (!isNew(parsed.tags.get('id') ?? '')) return;
     for (const event of eventsOf(parsed)) {
       try {
         onEvent(event);
