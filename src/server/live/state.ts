@@ -33,10 +33,10 @@ export interface LiveState {
   /** Ids of TikTok's latest messages, which a new line repeats. */
   readonly heardMessages: string[];
   /**
-   * Of TikTok. What viewers pay there has its effects here, also while no line is open: it has dropped, the streamer turns to
-   * another game, or the server starts anew. Empty when there is none.
+   * Of TikTok. What viewers pay there has its effects here, also while the streamer cuts the line to turn to another game.
+   * Null when the line was lost: whichever room the live goes on in. Empty when there is none.
    */
-  heardRoom: string;
+  heardRoom: string | null;
   /** How far YouTube's chat is read: of which video, until when by a steady clock, and the ids of the latest entries. */
   readonly readChat: { videoId: string; readAt: number; readonly ids: string[] };
   /** What viewers have paid for and not seen yet. */

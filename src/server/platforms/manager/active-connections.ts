@@ -124,7 +124,7 @@ export function createActiveConnections(
         }
       }
       if (count === 0) return;
-      services.live.heardRoom = services.live.getLastRoomId() ?? '';
+      services.live.heardRoom = null;
       services.log.log('live', `[restore] 再起動後の自動復帰: ${count}件`);
       setTimeout(leaveToOthers, RESTORE_DELAY_MS);
     },

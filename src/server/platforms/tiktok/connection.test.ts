@@ -119,6 +119,12 @@ test('what is paid while no line is open arrives with the next one, also before 
   expect(await hear((connection) => connection.disconnect())).toEqual(['meanwhile', 'now']);
   send('as the streamer turns to another game');
   expect(await hear(() => tiktok.drop())).toEqual(['as the streamer turns to another game', 'now']);
+  tiktok.startStream();
+  send('in the room in which the live goes on');
+  expect(await hear((connection) => connection.disconnect())).toEqual(['in the room in which the live goes on', 'now']);
+  tiktok.startStream();
+  send('in the next live');
+  expect(await hear(() => tiktok.drop())).toEqual(['now']);
   services.live.heardRoom = '';
   send('while another device was connected');
   for (const _ of [1, 2]) expect(await hear(() => tiktok.drop())).toEqual(['now']);

@@ -41,7 +41,11 @@ export function connectionTo(
 
   function newLine() {
     const made = new Line(tiktokId, { read, catchUp, report });
-    made.on('disconnected', () => made === line && events.emit('disconnected'));
+    made.on('disconnected', () => {
+      if (made !== line) return;
+      if (!isGivenUp) live.heardRoom = null;
+      events.emit('disconnected');
+    });
     return made;
   }
 
@@ -69,7 +73,7 @@ export function connectionTo(
   function catchUp(messages: readonly Recent[]) {
     if (isGivenUp) return;
     events.emit('heard');
-    const goesOn = roomId === live.heardRoom;
+    const goesOn = live.heardRoom === null || live.heardRoom === roomId;
     live.heardRoom = roomId;
     for (const { method, payload } of messages) hear(method, payload, goesOn);
   }
@@ -132,8 +136,7 @@ export function connectionTo(
     roomId = next.roomId;
     void silent.disconnect();
     if (isGivenUp) return;
-    // The same live, though it can go on in another room.
-    live.heardRoom = roomId;
+    live.heardRoom = null;
     events.emit('reopened');
   }
 
