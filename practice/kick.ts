@@ -29,8 +29,8 @@ export interface PracticeKick {
   send(...messages: KickMessage[]): void;
   /** The same text to every open line, whatever it is. */
   sendText(text: string): void;
-  /** Every line breaks off, right behind what was sent last. */
-  drop(): void;
+  /** Every line breaks off, right behind what was sent last. `code`: why. Usually Pusher wants to be called back at once. */
+  drop(code?: number): void;
   close(): Promise<void>;
 }
 
@@ -87,9 +87,9 @@ export async function startPracticeKick(): Promise<PracticeKick> {
     sendText(text) {
       for (const line of lines.keys()) line.send(text);
     },
-    drop() {
+    drop(code = 4200) {
       // Not at once: what was sent last must still go out.
-      for (const line of lines.keys()) line.close(4200);
+      for (const line of lines.keys()) line.close(code);
       lines.clear();
     },
     async close() {

@@ -161,7 +161,7 @@ test('a message that nobody understands costs no other one, and a listener that 
   expect(told.filter((line) => line.includes('例外'))).toHaveLength(1);
 });
 
-test('a dropped line comes back by itself and counts nothing twice', async () => {
+test('a line that Pusher wants to have anew comes back at once and counts nothing twice', async () => {
   const { connection, events, told } = await connect();
   const gift = give(mika, rageQuit);
   for (let lines = 1; lines <= 3; lines++) {
@@ -170,7 +170,7 @@ test('a dropped line comes back by itself and counts nothing twice', async () =>
     kick.drop();
     await expect.poll(() => told.filter((line) => line.includes('切れました'))).toHaveLength(lines);
     expect(kick.lines).toBe(0);
-    vi.advanceTimersByTime(RECONNECT_MS);
+    vi.advanceTimersByTime(1);
   }
   await listening();
   await expect
@@ -178,7 +178,7 @@ test('a dropped line comes back by itself and counts nothing twice', async () =>
     .toEqual(['gift', '1', 'reopened', '2', 'reopened', '3', 'reopened']);
   expect(kick.keyQuestions).toBe(1);
 
-  kick.drop();
+  kick.drop(1001);
   await expect.poll(() => told.at(-1)).toContain('切れました');
   await connection.disconnect();
   vi.advanceTimersByTime(RECONNECT_MS);

@@ -58,13 +58,13 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
     else if (!stop.signal.aborted) onLog('[kick] 今の鍵を Kick に聞けませんでした＝控えの鍵で繋ぎます');
   }
 
-  function reconnectLater() {
+  function reconnectLater(pause = RECONNECT_MS) {
     reconnect = setTimeout(async () => {
       if (isKeyStale) await refreshCreds();
       if (stop.signal.aborted) return;
       onLog(`[kick] 繋ぎ直します (${slug})`);
       open();
-    }, RECONNECT_MS);
+    }, pause);
   }
 
   function open() {
@@ -105,7 +105,7 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
       onLog(`[kick] 通信エラー: ${errorText(error)}`);
       callbacks.onError(error);
     });
-    socket.on('close', () => {
+    socket.on('close', (code) => {
       clearInterval(silence);
       if (stop.signal.aborted) {
         callbacks.onDisconnected();
@@ -113,7 +113,8 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
       }
       onLog(`[kick] 切れました (${slug})`);
       away ??= setTimeout(callbacks.onDisconnected, LONGEST_AWAY_MS);
-      reconnectLater();
+      // With these codes Pusher asks to be called back at once. What is given meanwhile never comes.
+      reconnectLater(code >= 4200 && code < 4300 ? 0 : RECONNECT_MS);
     });
   }
 
