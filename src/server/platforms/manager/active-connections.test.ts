@@ -262,6 +262,7 @@ test('whoever is quicker decides, and the rest comes back all the same', async (
 
 test.each([
   ['has the live', Response.json({ state: 'connected' }), ['youtube 6']],
+  ['calls it back', Response.json({ state: 'reconnecting' }), ['youtube 6']],
   ['has none', Response.json({ state: 'disconnected', appBroadcasting: true }), ['youtube 6', 'tiktok 5']],
   ['can’t be read', new Response('<h1>Wi-Fi</h1>'), ['youtube 6', 'tiktok 5']],
 ])('only what is pressed is taken from another device that has the live meanwhile: it %s', async (_, answer, left) => {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { readJson } from '../../../common/read-json.ts';
 import { replaceLargeFile } from '../../../common/write-file.ts';
 import { type Platform, platformOf } from '../../../rules/platforms.ts';
+import { textOf } from '../../../rules/text.ts';
 import { asList, asRecord, numberOr } from '../../../rules/values.ts';
 import { askSite } from '../../lib/ask-site.ts';
 import { guard } from '../../lib/guard.ts';
@@ -136,7 +137,8 @@ export function createActiveConnections(
     const status = await askSite(config, '/api/live/status', undefined, { timeLimitMs: SITE_LIMIT_MS }).catch(
       () => null,
     );
-    if (asRecord(status).state !== 'connected') return;
+    // Its line can have dropped just now.
+    if (!['connected', 'connecting', 'reconnecting'].includes(textOf(asRecord(status).state))) return;
     live.leaveToOthers();
     const left = reconnect.forgetRestored();
     for (const { streamerId, username } of left) active.saveActiveConn(streamerId, username);
