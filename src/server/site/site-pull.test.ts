@@ -90,17 +90,20 @@ test('a change that is saved while a pull runs arrives with the next one, which 
   expect(site.requests).toHaveLength(4);
 });
 
-test('what was changed arrives by itself when its own pull has failed', async () => {
-  const pauses = shortenPauses('pullAgain');
-  await sitePull.syncPullOnce('startup');
-  site.data.save('actions', { id: 101, name: '焼き鳥おかわり' });
-  site.answer(PULL, { status: 503 });
-  expect((await sitePull.syncPullOnce('action-save')).ok).toBe(false);
-  site.answer(PULL, null);
-  await vi.waitFor(() => expect(db.findActionByRemoteId(101)?.name).toBe('焼き鳥おかわり'));
-  expect(pauses[0]).toBeGreaterThan(1000);
-  vi.restoreAllMocks();
-});
+test.each([{ status: 503 }, { status: 200, json: { ok: false, error: 'busy' } }])(
+  'what was changed arrives by itself when its own pull has failed: %j',
+  async (failure) => {
+    const pauses = shortenPauses('pullAgain');
+    await sitePull.syncPullOnce('startup');
+    site.data.save('actions', { id: 101, name: '焼き鳥おかわり' });
+    site.answer(PULL, failure);
+    expect((await sitePull.syncPullOnce('action-save')).ok).toBe(false);
+    site.answer(PULL, null);
+    await vi.waitFor(() => expect(db.findActionByRemoteId(101)?.name).toBe('焼き鳥おかわり'));
+    expect(pauses[0]).toBeGreaterThan(1000);
+    vi.restoreAllMocks();
+  },
+);
 
 test('a set that a live waits for arrives by itself, though nothing has arrived yet', async () => {
   shortenPauses('pullAgain');
