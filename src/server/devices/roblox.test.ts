@@ -22,11 +22,14 @@ test('steps go to the member site with the device token, and the streamer is tol
   await runWith('token');
   fetch.mockResolvedValueOnce(new Response(''));
   await runWith('token');
+  fetch.mockResolvedValueOnce(Response.json({ error: 'ゲームが閉じています' }));
+  await runWith('token');
   expect(emitLog.mock.calls.flat()).toEqual([
     '⚠️ Roblox: ログインしていないため送れません',
     '⚠️ Roblox: 送れませんでした（ゲームがつながっていません）',
     '⚠️ Roblox: 送れませんでした（fetch failed）',
     '⚠️ Roblox: 送れませんでした（JSONではない応答）',
+    '⚠️ Roblox: 送れませんでした（ゲームが閉じています）',
   ]);
   const [address, request] = fetch.mock.calls[0] ?? [];
   expect(address).toBe('https://site.example/api/web/roblox/run');
