@@ -65,7 +65,8 @@ export function give({ from, gift, count = 1, streak = '0', goesOn = false }: Gi
     groupId: streak,
     repeatCount: count,
     comboCount: count,
-    repeatEnd: goesOn ? 0 : 1,
+    // Only a streak has an end.
+    repeatEnd: canStreak(gift) && !goesOn ? 1 : 0,
     gift: filled(schema.Gift, {
       id: String(gift.id),
       name: gift.name,

@@ -143,7 +143,7 @@ test('viewers and what they do arrive under the names that the rest of the progr
     ['follow', { userId: mika.id }],
     ['share', {}],
     ['subscribe', { userId: mika.id }],
-    ['gift', { giftId: '5509', giftName: 'Sunglasses', diamondCount: 199, repeatCount: 2, repeatEnd: true }],
+    ['gift', { giftId: '5509', giftName: 'Sunglasses', diamondCount: 199, repeatCount: 2 }],
   ]);
   expect(errors).toEqual([new RangeError('premature EOF')]);
   await expect.poll(() => tiktok.heard).toBeGreaterThan(1);
