@@ -215,7 +215,13 @@ export function createConnect(
   }
 
   /** All at once, from the registry to the listeners: nothing may wait here, or the first events are lost. */
-  function goLive(connection: LiveConnection, request: LiveRequest, isExtra: boolean, target: string) {
+  function goLive(
+    connection: LiveConnection,
+    request: LiveRequest,
+    { isAutomatic }: Attempt,
+    isExtra: boolean,
+    target: string,
+  ) {
     const { connections, live, overlayPush, rankings } = services;
     const { streamerId, username, setId, platform, once } = request;
     for (const kind of ['disconnected', 'streamEnd'] as const) {
@@ -232,7 +238,7 @@ export function createConnect(
 
     // Before the time of the last live is that of this one.
     guard(services.log, 'roulette', () => services.roulettes.goOn(username));
-    newLives.begin(connection, request, target, isExtra);
+    newLives.begin(connection, request, target, isExtra, !isAutomatic);
     if (isExtra) {
       connections.addExtra(username, entry);
       // Without a primary no rule would run: it has ended while this one was being connected, or must wait.
@@ -297,7 +303,7 @@ export function createConnect(
         names = account;
         connection = await openLine(request, attempt, names);
       }
-      if (connection) goLive(connection, { ...request, names }, isExtra, targetLabel(platform, names));
+      if (connection) goLive(connection, { ...request, names }, attempt, isExtra, targetLabel(platform, names));
     } finally {
       // Who has stopped it may be connecting again already.
       if (!attempt.stopped) connectingUsers.delete(username);

@@ -226,6 +226,13 @@ test('the next evening on TikTok is a new live, though Twitch has stood open all
   await hours(7);
   await onTiktok('60');
   expect(db.getViewerStatsAll()).toMatchObject([{ viewer_id: 'w' }]);
+
+  // Whoever sees last night's numbers and connects again needn't wait until somebody pays.
+  live.tiktok.line.emit('streamEnd');
+  await hours(20);
+  live.disconnect();
+  await live.connect('twitch');
+  expect([state.getStartedAt(), db.getViewerStatsAll()]).toEqual([Date.now(), []]);
 });
 
 test('so it is on YouTube, and who streams there all night goes on everywhere in the morning', async () => {

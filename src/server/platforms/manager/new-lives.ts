@@ -12,8 +12,8 @@ import type { LiveRequest } from './index.ts';
 export interface NewLives {
   /** Before anybody else listens: what is paid first in a new live is counted to it. */
   watch(connection: LiveConnection, request: LiveRequest): void;
-  /** The connection is open. `target`: whose live it is. `joins`: others are open. */
-  begin(connection: LiveConnection, request: LiveRequest, target: string, joins: boolean): void;
+  /** The connection is open. `target`: whose live it is. `joins`: others are open. `isPressed`: the streamer wanted it now. */
+  begin(connection: LiveConnection, request: LiveRequest, target: string, joins: boolean, isPressed?: boolean): void;
 }
 
 /** Twitch's and Kick's lines stay open when nobody is live. */
@@ -54,7 +54,7 @@ export function createNewLives(
       }
     },
 
-    begin({ roomId }, { platform, username }, target, joins) {
+    begin({ roomId }, { platform, username }, target, joins, isPressed = false) {
       const { live } = services;
       if (roomId) {
         // In the same room, the account was only renamed.
@@ -63,7 +63,7 @@ export function createNewLives(
       }
       // After a night's sleep an extra can be back before its primary is known to be gone.
       const wasAway = live.isLastLiveLongAgo();
-      const isLongAgo = wasAway || (endsWithLive(platform) && live.isLongOver());
+      const isLongAgo = wasAway || ((isPressed || endsWithLive(platform)) && live.isLongOver());
       const isTold = roomId && (!(joins || active.hadOthers(username, platform)) || isLongAgo);
       const isNewRoom = roomId && live.isNewRoom(roomId);
       const isNewLive = isTold ? isNewRoom : isLongAgo;
