@@ -10,7 +10,13 @@ import { startTestServer } from '../server.ts';
 import { useWebApi } from './web-api.ts';
 
 /** Each answer has some of it. */
-type Said = { sets: WebSet[]; set: WebSet; localSetId: number; actions: WebAction[] };
+type Said = {
+  sets: WebSet[];
+  set: WebSet;
+  localSetId: number;
+  actions: WebAction[];
+  created: { aid: number }[];
+};
 const api = useWebApi<Said>();
 const { ask, useSite } = api;
 afterEach(() => useSite(true));
@@ -63,6 +69,24 @@ test.each([
   expect(setsHere()).toHaveLength(2);
   expect(await ask('POST', `sets/${id}/active`)).toEqual({ status: 404, data: { error: 'セットが見つかりません' } });
   expect((await ask('POST', `sets/${id}/copy`)).status).toBe(404);
+});
+
+test('a game’s rules and the screen effects are there for the next gift, though the site tells nobody of his own change', async () => {
+  const isHere = (name: string) =>
+    api.database
+      .prepare("SELECT name FROM actions WHERE enabled UNION SELECT value FROM app_settings WHERE key = 'live_effects'")
+      .pluck()
+      .all()
+      .some((stored) => String(stored).includes(name));
+  const rule = { trigger: { type: 'follow', every: 1 }, effect: 'jump', label: '大ジャンプ' };
+  const { data } = await ask('PUT', 'games/quillhop/set/1/rules', { rules: [rule] });
+  expect(isHere('大ジャンプ')).toBe(true);
+  const [made] = data.created;
+  await ask('PUT', `games/quillhop/set/1/rules/${made?.aid}/enabled`, { enabled: false });
+  expect(isHere('大ジャンプ')).toBe(false);
+  await ask('POST', 'effects', { name: '新しい花火' });
+  expect(isHere('新しい花火')).toBe(true);
+  await ask('PUT', 'games/quillhop/set/1/rules', { rules: [] });
 });
 
 test("a page's rules are those of the set that it has open, whatever is active meanwhile", async () => {

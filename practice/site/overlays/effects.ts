@@ -34,12 +34,10 @@ export function mountEffectFiles(open: Router, folder: string): void {
 /** The streamer's screen effects: kept here, and played over the my-screen page when the program says that one fires. */
 export function mountEffects(app: Express, realtime: Server, data: StreamerData, folder: string): void {
   const effects = () => parseEffects(JSON.stringify(data.effects));
-  const tellProgram = () => realtime.to('program').emit('sync:poke');
   const toPages = () => realtime.to('effects');
 
   const store = (list: readonly object[]) => {
     data.effects = list.map((effect, place) => ({ ...effect, sort: place + 1 }));
-    tellProgram();
   };
   /** Answers for one of them. */
   const ofEffect = (id: unknown, response: Response, answer: (effect: Effect, rank: number) => void) => {
@@ -95,7 +93,6 @@ export function mountEffects(app: Express, realtime: Server, data: StreamerData,
   realtime.on('connection', (socket) => {
     if (socket.handshake.query.effects) socket.join('effects');
     if (!isProgram(socket)) return;
-    socket.join('program');
     socket.on('effect:fire', (message) => {
       const payload = payloadFromFireMessage(effects(), message, Date.now());
       if (payload) toPages().emit('overlay:effect', payload);

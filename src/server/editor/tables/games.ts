@@ -108,8 +108,9 @@ export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes
     'PUT /api/web/games/:id': {},
     'GET /api/web/games/:id/set/:setId': ofSet,
     'PUT /api/web/games/:id/set/:setId': ofSet,
-    'PUT /api/web/games/:id/set/:setId/rules': ofSet,
-    'PUT /api/web/games/:id/set/:setId/rules/:rule/enabled': ofSet,
+    // They are rules of the set too, with sounds and a place on the gift list.
+    'PUT /api/web/games/:id/set/:setId/rules': { ...ofSet, pull: 'game-rules' },
+    'PUT /api/web/games/:id/set/:setId/rules/:rule/enabled': { ...ofSet, pull: 'game-rules' },
     'POST /api/web/games/:id/command': {},
     'GET /quillhop/*file': gameFile,
     'GET /corvimesh/*file': gameFile,
