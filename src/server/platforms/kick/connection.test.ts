@@ -167,6 +167,7 @@ test('a line that Pusher wants to have anew comes back at once and counts nothin
   for (let lines = 1; lines <= 3; lines++) {
     await listening();
     kick.send(gift, say(mika, String(lines)));
+    vi.advanceTimersByTime(RECONNECT_MS);
     kick.drop();
     await expect.poll(() => told.filter((line) => line.includes('切れました'))).toHaveLength(lines);
     expect(kick.lines).toBe(0);
@@ -178,8 +179,11 @@ test('a line that Pusher wants to have anew comes back at once and counts nothin
     .toEqual(['gift', '1', 'reopened', '2', 'reopened', '3', 'reopened']);
   expect(kick.keyQuestions).toBe(1);
 
-  kick.drop(1001);
+  // One that it wants anew again and again must not become a hundred.
+  kick.drop();
   await expect.poll(() => told.at(-1)).toContain('切れました');
+  vi.advanceTimersByTime(RECONNECT_MS / 2);
+  expect(told.at(-1)).toContain('切れました');
   await connection.disconnect();
   vi.advanceTimersByTime(RECONNECT_MS);
   expect(told.at(-1)).toContain('切れました');
