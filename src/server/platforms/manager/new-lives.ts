@@ -26,8 +26,11 @@ export function createNewLives(
   /** Whose room was the last. Which room is the later one tells nothing where another account has been connected. */
   let roomOwner = '';
 
-  function beginAnew(username: string) {
+  /** `isLongAgo`: the last one isn't what goes on here. */
+  function beginAnew(username: string, isLongAgo = true) {
     const { db, emitters, live, log, metrics } = services;
+    // TikTok tells what was paid before the live was connected, and this time no line was lost in it.
+    if (isLongAgo) live.heardRoom = '';
     // With the clock goes when the last one was on air.
     live.setStartedAt(null);
     live.setStartedAt(Date.now());
@@ -70,7 +73,7 @@ export function createNewLives(
       if (isNewRoom) live.setLastRoomId(roomId);
       if (isNewLive) {
         if (wasAway) live.evening++;
-        beginAnew(username);
+        beginAnew(username, isLongAgo);
       }
       if (live.getStartedAt() === null) live.setStartedAt(Date.now());
       live.noteConnected();
