@@ -268,16 +268,17 @@ test.each([
 ])('only what is pressed is taken from another device that has the live meanwhile: it %s', async (_, answer, left) => {
   const live = createFakeLive();
   await live.connect('tiktok', 5);
-  const { readChat } = live.services.live;
-  readChat.videoId = 'v';
+  const { live: state } = live.services;
+  state.readChat.videoId = 'v';
   const web = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(answer);
   onTestFinished(() => web.mockRestore());
   restart(live);
+  await seconds(2);
+  // Its viewers' gifts have had their effects there, also for who presses as soon as the program is there.
+  expect([state.readChat.videoId, state.heardRoom]).toEqual(left.length > 1 ? ['v', null] : ['', '']);
   await live.connect('youtube', 6);
   await seconds(60);
   expect(sets(live)).toEqual(left);
-  // Its viewers' gifts have had their effects there.
-  expect(readChat.videoId).toBe(left.length > 1 ? 'v' : '');
   restart(live);
   await seconds(60);
   // TikTok is back before the one whose set ran, and plays that set.

@@ -30,6 +30,8 @@ export interface ActiveConnections {
 const MAX_AGE_MS = 6 * 60 * 60 * 1000;
 /** After the start everything else settles first. */
 const RESTORE_DELAY_MS = 12_000;
+/** Sooner than anybody can press a button. */
+const BEFORE_PRESS_MS = 1000;
 /** The first connect waits so long for the member site. */
 const SITE_LIMIT_MS = 3000;
 /** Between two connects, for the signing service limits their rate. */
@@ -127,7 +129,8 @@ export function createActiveConnections(
       if (count === 0) return;
       services.live.heardRoom = null;
       services.log.log('live', `[restore] 再起動後の自動復帰: ${count}件`);
-      setTimeout(leaveToOthers, RESTORE_DELAY_MS);
+      // Once more, for the internet may not be there yet.
+      for (const delay of [BEFORE_PRESS_MS, RESTORE_DELAY_MS]) setTimeout(leaveToOthers, delay);
     },
   };
 
