@@ -41,12 +41,13 @@ export function connectionTo(
 
   function newLine() {
     const made = new Line(tiktokId, { read, catchUp, report });
-    made.on('disconnected', () => {
-      if (made !== line) return;
-      if (!isGivenUp) live.heardRoom = null;
-      events.emit('disconnected');
-    });
+    made.on('disconnected', () => made === line && lost());
     return made;
+  }
+
+  function lost() {
+    if (!isGivenUp) live.heardRoom = null;
+    events.emit('disconnected');
   }
 
   /** All at once, so that events keep their order and a line that closes takes none with it. */
@@ -125,7 +126,7 @@ export function connectionTo(
     const next = newLine();
     try {
       // The live is over, or nobody can be reached.
-      if (!(await next.fetchIsLive().catch(() => false))) return void events.emit('disconnected');
+      if (!(await next.fetchIsLive().catch(() => false))) return lost();
       await next.open();
     } catch (error) {
       await next.disconnect();
