@@ -137,8 +137,14 @@ test('when Twitch is about to close the line, what viewers pay meanwhile counts,
   await expect.poll(() => events.map(([name]) => name)).toEqual(['gift', 'chat', 'gift', 'chat']);
   expect(twitch.lines).toBe(1);
 
+  // The other one can fail, and costs this one nothing.
   twitch.letsIn = false;
+  twitch.heard.length = 0;
   twitch.send(':tmi.twitch.tv RECONNECT');
+  await expect.poll(() => twitch.heard.length).toBeGreaterThan(3);
+  await reading();
+  twitch.send(cheer(mika, 3));
+  await expect.poll(() => events.length).toBe(6);
   twitch.drop();
   await expect.poll(() => events.at(-1)?.[0]).toBe('disconnected');
 });
