@@ -94,7 +94,8 @@ export async function stopGame(): Promise<void> {
   const setId = Number(gameServer.owner.peek());
   // What viewers pay for meanwhile is never made up for.
   const question = '配信中です。止めている間に届いたギフトは、マイクラで動きません。止めますか？';
-  const isLive = setMarks.peek().connected === currentSetId.peek();
+  const { connected } = setMarks.peek();
+  const isLive = connected !== null && connected === currentSetId.peek();
   if (isLive && !(await appConfirm(question, { okLabel: '停止', danger: true }))) return;
   // What is shown may be old: then there was nothing to stop.
   if (!(await order('stop', setId, 'エラー'))) void gameServer.read();
