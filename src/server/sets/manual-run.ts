@@ -148,6 +148,10 @@ export function createManualRun(
     },
 
     whyNotInGame(action) {
+      const spinsNothing = asList(action.steps)
+        .filter(isRecord)
+        .some(({ type, rouletteTagId }) => type === 'roulette' && !numberOr(rouletteTagId, 0));
+      if (spinsNothing) return '🎰 ルーレット: 回すタグが未選択です';
       if (!actionUsesMc(action)) {
         // A step that nobody has filled in. Without any it may be a sound and a title alone.
         const isUnfilled = reachesMinecraft(action) && mixHasMinecraftCommand(action.steps);

@@ -233,7 +233,7 @@ test('nothing reaches the world of another set, unless the streamer says so', as
   expect(done).toContainEqual(['gift', ME.username, 1, 'gift']);
 });
 
-test('a Minecraft step that was left empty is told of, and a sound alone is not', async () => {
+test('a Minecraft step or a roulette that was left empty is told of, and a sound alone is not', async () => {
   const { services } = await start();
   const why = (rule: object) =>
     services.manualRun.whyNotInGame({ ...RULE, commands: [], ...rule } as unknown as Action);
@@ -246,6 +246,9 @@ test('a Minecraft step that was left empty is told of, and a sound alone is not'
   expect(why({ steps: [] })).toBeNull();
   expect(why({ device: 'mix', steps: [lamp] })).toBeNull();
   expect(why({ steps: [{ ...empty, command: 'say' }] })).toBeNull();
+  const roulette = { type: 'roulette', rouletteTagId: null, seconds: 15 };
+  expect(why({ steps: [roulette] })).toBe('🎰 ルーレット: 回すタグが未選択です');
+  expect(why({ steps: [{ ...roulette, rouletteTagId: 1 }] })).toBeNull();
 });
 
 test('corrections hit the set that the overlays show, whatever set the page has open', async () => {
