@@ -232,7 +232,7 @@ test('a voice that reads while the site is silent ends with one press, for good'
   // On the phone. The program itself would ask only a minute later.
   await fetch(`${site.url}/api/web/tts`, {
     method: 'PUT',
-    headers: { 'content-type': 'application/json', authorization: 'Bearer test-token' },
+    headers: { cookie: 'practice_visitor=test-token', 'content-type': 'application/json' },
     body: JSON.stringify({ settings: { ...stored(), on: false } }),
   });
   await expect.poll(async () => (await reader()).on).toBe(false);
