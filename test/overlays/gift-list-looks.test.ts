@@ -89,11 +89,15 @@ test('a cell is as high as the streamer has set it, whatever stands in it', asyn
   expect(await inPage(page, `((boxes) => boxes[0].bottom - boxes[1].top)(${bottomAndTop})`)).toBeLessThan(2);
 });
 
+/** One rule with the first letter, one with the first two, and so on. */
+function growingNames(name: string) {
+  const [rose] = sampleActions(1);
+  return Array.from(name, (_, index) => ({ ...rose, name: name.slice(0, index + 1) }));
+}
+
 test('a name breaks only where a second line has room, also when an engine draws wider letters', async () => {
   const page = await overlays.open('/overlay', { still: true });
-  const [rose] = sampleActions(1);
-  const name = 'ゾンビが空から降ってくるよ逃げて';
-  const actions = Array.from(name, (_, index) => ({ ...rose, name: name.slice(0, index + 1) }));
+  const actions = growingNames('ゾンビが空から降ってくるよ逃げて');
   await inPage(page, 'OverlayCore.render(data)', {
     settings: { expandLastItem: false, actionImageEnabled: false },
     actions,
@@ -116,9 +120,7 @@ test('a name breaks only where a second line has room, also when an engine draws
 
 test('round corners cut no name off', async () => {
   const page = await overlays.open('/overlay', { still: true });
-  const [rose] = sampleActions(1);
-  const name = 'ニワトリが空から降ってくる';
-  const actions = Array.from(name, (_, index) => ({ ...rose, name: name.slice(0, index + 1) }));
+  const actions = growingNames('ニワトリが空から降ってくる');
   await inPage(page, 'OverlayCore.render(data)', {
     settings: { expandLastItem: false, itemBorderRadius: 30 },
     actions,
