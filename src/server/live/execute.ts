@@ -158,7 +158,6 @@ export function createExecute(
           units: countOf(data.giftCount),
           outcomeDepth: data.__outcomeDepth ?? 0,
           trial: data.test ? 'event' : undefined,
-          isFree: triggerType !== 'gift' && triggerType !== 'subscribe',
         };
         guard(services.log, 'crash', () => execute.startAction(action, planRuns(action, data).times, run));
       }

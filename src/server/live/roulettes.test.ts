@@ -184,89 +184,6 @@ test('viewers see the spins that wait also when the streamer turns to another se
   expect(boards()).toBeUndefined();
 });
 
-test('after a restart in mid-live the paid spins go on that had yet to land', () => {
-  const { services, rouletteId, spins, land } = start();
-  for (const test of [false, false, true, false]) services.roulettes.spinRoulette(rouletteId, 'me', 5, test);
-  land();
-  vi.advanceTimersByTime(3300);
-  vi.clearAllTimers();
-  services.roulettes = createRoulettes(services);
-  expect(spins()).toHaveLength(2);
-  // TikTok is back, and then YouTube.
-  for (let n = 0; n < 2; n++) services.roulettes.goOn('me');
-  vi.advanceTimersByTime(100_000);
-  expect(spins()).toHaveLength(4);
-
-  services.roulettes.spinRoulette(rouletteId, 'me', 5, false);
-  services.roulettes = createRoulettes(services);
-  services.live.isLastLiveLongAgo = () => true;
-  services.roulettes.goOn('me');
-  expect(spins()).toHaveLength(5);
-  expect(services.live.paidSpins.size).toBe(0);
-});
-
-test('a crash on a line where nobody says anything shows no spin again, and loses none', async () => {
-  const { services, rouletteId, land } = start();
-  const kept = () => createLiveState(services).paidSpins.size;
-  for (let n = 0; n < 2; n++) services.roulettes.spinRoulette(rouletteId, 'me', 60, false);
-  await vi.waitFor(() => expect(kept()).toBe(2), 5000);
-  land();
-  await vi.waitFor(() => expect(kept()).toBe(1), 5000);
-});
-
-test('after a restart a flood of comments no longer holds up the spins that were paid for', () => {
-  const { services, db, setId, rouletteId, spins } = start();
-  const steps = [{ type: 'roulette', rouletteTagId: rouletteId, seconds: 5 }];
-  const data = { giftName: 'Lion', subCount: 1, text: 'hi' };
-  for (const triggerType of ['chat', 'gift', 'subscribe']) {
-    db.saveActionV2(1, { setId, name: triggerType, triggerType, triggerData: { giftName: 'Lion' }, steps });
-    for (let n = 0; n < 3; n++) services.execute.executeActionsForTrigger('me', triggerType, data, setId);
-  }
-  vi.clearAllTimers();
-  services.roulettes = createRoulettes(services);
-  services.roulettes.goOn('me');
-  vi.advanceTimersByTime(200_000);
-  // The first comment's was on the board.
-  expect(spins()).toHaveLength(1 + 6);
-});
-
-test('after a restart the paid spins wait until the streamer is back in the game that they are for', () => {
-  const { services, db, setId, rouletteId, spins } = start();
-  db.saveActionV2(1, { setId, name: 'A', triggerData: { giftName: 'Rose' }, commands: ['say hi'] });
-  for (let n = 0; n < 2; n++) services.roulettes.spinRoulette(rouletteId, 'me', 5, false);
-  vi.clearAllTimers();
-  services.roulettes = createRoulettes(services);
-  const { connections } = services.connections;
-  const inGame = vi.spyOn(services.player, 'getResolved').mockReturnValue(null);
-
-  services.roulettes.goOn('me');
-  connections.set('me', {} as never);
-  vi.advanceTimersByTime(60_000);
-  expect([spins().length, services.live.paidSpins.size]).toEqual([1, 2]);
-  // Who plays after the live gets nothing of it.
-  connections.clear();
-  vi.advanceTimersByTime(1000);
-  inGame.mockReturnValue('Alex');
-  vi.advanceTimersByTime(60_000);
-  expect(spins()).toHaveLength(1);
-
-  inGame.mockReturnValue(null);
-  services.roulettes.goOn('me');
-  connections.set('me', {} as never);
-  inGame.mockReturnValue('Alex');
-  vi.advanceTimersByTime(60_000);
-  expect([spins().length, services.live.paidSpins.size]).toEqual([3, 0]);
-
-  // A game's set, while the streamer only chats.
-  services.roulettes.spinRoulette(rouletteId, 'me', 5, false);
-  services.roulettes = createRoulettes(services);
-  inGame.mockReturnValue(null);
-  services.roulettes.goOn('me');
-  expect(spins()).toHaveLength(4);
-  vi.advanceTimersByTime(600_000);
-  expect([spins().length, services.live.paidSpins.size]).toEqual([5, 0]);
-});
-
 test('spins that have waited through the night are not shown in the next live', () => {
   const { services, rouletteId, spins, land } = start();
   for (const test of [false, false, false, true]) services.roulettes.spinRoulette(rouletteId, 'me', 5, test);
@@ -277,7 +194,6 @@ test('spins that have waited through the night are not shown in the next live', 
     vi.advanceTimersByTime(3300);
   }
   expect(spins().map(({ test }) => test)).toEqual([undefined, true, undefined]);
-  expect(services.live.paidSpins.size).toBe(0);
 });
 
 test('what cannot spin is told and holds nobody up', () => {

@@ -39,8 +39,6 @@ export interface LiveState {
   heardRoom: string | null;
   /** How far YouTube's chat is read: of which video, until when by a steady clock, and the ids of the latest entries. */
   readonly readChat: { videoId: string; readAt: number; readonly ids: string[] };
-  /** What viewers have paid for and not seen yet. */
-  readonly paidSpins: Set<PaidSpin>;
   /** Another one with each live that begins after hours without a line: what waits since then is for nobody any more. */
   evening: number;
   /** When somebody was on air for sure, by a steady clock. Null while the totals have nothing. */
@@ -70,8 +68,6 @@ export interface LiveState {
   noteHeard(): void;
   /** So has one whose lines end with the live, or somebody has paid. */
   noteOnAir(): void;
-  /** For what changes while no platform sends anything: it must outlive a crash too. */
-  keep(): void;
   /** What the live has counted begins anew. */
   clearTotals(): void;
   /** What its streamer goes on from when TikTok says that it is the same live. */
@@ -84,11 +80,6 @@ export interface LiveState {
   wireViewerCount(tiktokLive: Pick<EventEmitter, 'on'>): void;
   /** Null when nobody has told for a while. */
   getViewersNow(): number | null;
-}
-
-export interface PaidSpin {
-  readonly rouletteId: number;
-  readonly seconds: number;
 }
 
 /** By the streak's key, the latest change last. */
@@ -166,7 +157,6 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     heardMessages: [],
     heardRoom: '',
     readChat: { videoId: '', readAt: 0, ids: [] },
-    paidSpins: new Set(),
     evening: 0,
     onAirAt: null,
 
@@ -216,7 +206,6 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     noteOnAir() {
       state.onAirAt = clock();
     },
-    keep: () => keep(),
     clearTotals() {
       for (const key of TOTALS) state.metricsStore.set(key, 0);
       state.coinTotalsBySource = emptyCoinsBySource();

@@ -108,7 +108,7 @@ test('in a run of many passes roulettes, multipliers and set numbers act once, a
     { type: 'game', web: true, repeat: 5 },
   ];
   const once = [
-    [0, 'spin', '4', 'me', 9, false, undefined],
+    [0, 'spin', '4', 'me', 9, false],
     [0, 'add', 7, 'goal', 2],
     [0, 'set', 7, 'win', 7],
     [0, 'multiplier', 7, 2, 30, undefined],

@@ -72,7 +72,6 @@ export type ConnectNeighbours = Pick<
   | 'rankings'
   | 'realtime'
   | 'relay'
-  | 'roulettes'
   | 'sitePull'
   | 'ttsApp'
   | 'viewers'
@@ -236,8 +235,6 @@ export function createConnect(
     });
     wireViewerEvents(connection, username, entry);
 
-    // Before the time of the last live is that of this one.
-    guard(services.log, 'roulette', () => services.roulettes.goOn(username));
     newLives.begin(connection, request, target, isExtra, !isAutomatic);
     if (isExtra) {
       connections.addExtra(username, entry);
