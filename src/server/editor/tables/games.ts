@@ -59,7 +59,7 @@ export function gameRoutes({ db, shareCodes }: Pick<Services, 'db' | 'shareCodes
       failed: { error: 'export failed' },
       answer(said, { params }) {
         const setId = openSets.findSet(params.id);
-        return setId === null ? said : { ...said, code: shareCodes.completeCode(said.code, setId) };
+        return setId === null ? said : { ...said, code: shareCodes.withServerSpec(said.code, setId) };
       },
       local: ({ params }) => new Onward(`/api/sets/${encodeURIComponent(params.id ?? '')}/export-code`),
     },

@@ -1,5 +1,4 @@
 import { cutText } from '../../../rules/text.ts';
-import { asList, asRecord } from '../../../rules/values.ts';
 import { httpError } from '../../lib/http-error.ts';
 import type { Services } from '../../services.ts';
 import { type ParsedSet, parseShareCode } from './read.ts';
@@ -20,8 +19,8 @@ export interface ShareCodes {
   readDocument(pasted: unknown): Readonly<Record<string, unknown>>;
 
   // The member site doesn't know of a set's Minecraft server.
-  /** Gives the site's code of a set with the settings of the server here, and with what the site keeps of it. */
-  completeCode(code: unknown, setId: number): unknown;
+  /** Gives the site's code of a set with the settings of the server here. */
+  withServerSpec(code: unknown, setId: number): unknown;
   /**
    * The site has made a set of the code. Stores the server's settings, which wait for a set that has yet to arrive, and
    * begins to fetch world and plugins. Such a set gets these when its game starts. Null: nobody knows which set it is.
@@ -61,11 +60,6 @@ export function createShareCodes(
     return true;
   }
 
-  /** What the member site keeps, everybody can have from there. */
-  function webAddress(address: string | null): string | null {
-    return address && /^\/(?:oi|wa)\//.test(address) ? services.config.MEMBER_SITE_URL + address : address;
-  }
-
   const codes: ShareCodes = {
     parseShareCode,
     readDocument,
@@ -76,14 +70,10 @@ export function createShareCodes(
       return writeShareCode({
         set,
         serverSpec: db.getServerSpec(setId),
-        actions: db.getActionsForSet(setId).map(({ audio, ...rule }) => {
-          return { ...rule, audio: audio && { ...audio, url: webAddress(audio.url) } };
-        }),
+        actions: db.getActionsForSet(setId),
         flags: db.getFlags(),
         roulettes: db.getRoulettesForSet(setId).map((one) => ({ ...one, gifts: db.getRouletteGifts(one.id) })),
-        overlays: db.getOverlayProfiles(setId).map(({ settings, ...slot }) => {
-          return { ...slot, settings: { ...settings, bgUrl: webAddress(settings.bgUrl) } };
-        }),
+        overlays: db.getOverlayProfiles(setId),
         activeOverlayId: db.getActiveOverlayProfileId(setId),
       });
     },
@@ -132,25 +122,12 @@ export function createShareCodes(
       };
     },
 
-    completeCode(code, setId) {
-      if (typeof code !== 'string' || !code.startsWith(SHARE_CODE_PREFIX)) return code;
+    withServerSpec(code, setId) {
+      const spec = db.getServerSpec(setId);
+      if (typeof code !== 'string' || !code.startsWith(SHARE_CODE_PREFIX) || !spec) return code;
       try {
         const document = readDocument(code);
-        const own = readDocument(codes.buildShareCode(setId).code);
-        const [set, ownSet] = [asRecord(document.set), asRecord(own.set)];
-        const overlays = fillIn(set.overlays, ownSet.overlays, ({ settings }, ownSlot) => {
-          const looks = asRecord(settings);
-          return { settings: { ...looks, bgUrl: looks.bgUrl ?? asRecord(ownSlot.settings).bgUrl } };
-        });
-        return packDocument({
-          ...document,
-          set: {
-            ...set,
-            ...(ownSet.serverSpec ? { serverSpec: ownSet.serverSpec } : {}),
-            ...(set.overlays ? { overlays } : {}),
-          },
-          actions: fillIn(document.actions, own.actions, ({ audio }, ownRule) => ({ audio: audio ?? ownRule.audio })),
-        });
+        return packDocument({ ...document, set: { ...(document.set as object), serverSpec: spec } });
       } catch {
         return code;
       }
@@ -173,14 +150,4 @@ export function createShareCodes(
     },
   };
   return codes;
-}
-
-type Fields = Readonly<Record<string, unknown>>;
-
-/** The site's parts of a set, each with what the same one here adds. One that has changed elsewhere stays as it is. */
-function fillIn(parts: unknown, ownParts: unknown, fill: (part: Fields, own: Fields) => Fields): unknown[] {
-  return asList(parts).map((part, place) => {
-    const [fields, own] = [asRecord(part), asRecord(asList(ownParts)[place])];
-    return fields.name === own.name ? { ...fields, ...fill(fields, own) } : part;
-  });
 }
