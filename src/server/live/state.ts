@@ -166,7 +166,6 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     },
     setStartedAt(at) {
       followClock();
-      if (at === null) state.onAirAt = null;
       startedAt = at;
       store('tiktok_started_at', at);
     },
@@ -222,6 +221,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     turnTo(counted) {
       const left = asRecord(counted);
       state.clearTotals();
+      state.onAirAt = null;
       state.metricsStore.delete('tiktok.subs');
       state.setStartedAt(numberOr(left.startedAt, null));
       state.setLastRoomId(textOf(left.lastRoomId ?? ''));

@@ -31,8 +31,7 @@ export function createNewLives(
     const { db, emitters, live, log, metrics } = services;
     // TikTok tells what was paid before the live was connected, and this time no line was lost in it.
     if (isLongAgo) live.heardRoom = '';
-    // With the clock goes when the last one was on air.
-    live.setStartedAt(null);
+    live.onAirAt = null;
     live.setStartedAt(Date.now());
     metrics.resetTiktokData();
     emitters.emitLog('🔁 TikTok累計をリセットしました（新しい配信）', username);
