@@ -213,6 +213,7 @@ test('a server that ends in mid-live goes on as it was, in all that rules count;
     live.noteHeard();
     live.noteOnAir();
     live.heardMessages.push('7');
+    live.heardWords.push('6');
     Object.assign(live.readChat, { videoId: 'v', readAt: 5 }).ids.push('c');
     live.giftComboLastCount.set('a streak', { count: 3, at: 1 });
     live.metricsStore.set('tiktok.likes', 99_990).set('tiktok.coins', 7268).set('tiktok.subs', 4).set('progress', 50);
@@ -227,6 +228,7 @@ test('a server that ends in mid-live goes on as it was, in all that rules count;
   const numbers = { 'tiktok.likes': 99_990, 'tiktok.coins': 7268, 'tiktok.subs': 4, 'tiktok.follows': 0 };
   expect(kept(restarted)).toMatchObject({
     heardMessages: ['7'],
+    heardWords: ['6'],
     readChat: { videoId: 'v', readAt: 5, ids: ['c'] },
     giftComboLastCount: live.giftComboLastCount,
     metricsStore: numbers,
