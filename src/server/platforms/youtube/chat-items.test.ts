@@ -25,7 +25,7 @@ test.each([
 test('a gift is priced by its line, else by its picture, else by its name', () => {
   const microphone = { name: 'Microphone', picture: 'https://pictures/assets/Mic_Gold.webp' };
   expect(read(give(MIKA, { name: 'Heart', jewels: 30 }, 3))).toMatchObject({
-    who,
+    who: { ...who, id: '' },
     count: 3,
     giftDiamond: 30,
     coins: 90,
