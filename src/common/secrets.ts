@@ -5,8 +5,8 @@ import { join } from 'node:path';
 
 /**
  * Keeps credentials unreadable on disk. On Windows the system's data protection binds them to the Windows user;
- * elsewhere a key file that only this user may read does, so a copied database or token file says nothing. The shell
- * and the server share the key: each creates this face with the same user-data folder.
+ * elsewhere, or where that fails, a key file that only this user may read does, so a copied database or token file says
+ * nothing. The shell and the server share the key: each creates this face with the same user-data folder.
  */
 export interface Secrets {
   /** Gives the form to store. Throws when nothing can protect the text: it must not be stored in the clear then. */
