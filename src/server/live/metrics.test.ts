@@ -215,6 +215,7 @@ test('a server that ends in mid-live goes on as it was, in all that rules count;
     live.heardMessages.push('7');
     live.heardWords.push('6');
     Object.assign(live.readChat, { videoId: 'v', readAt: 5 }).ids.push('c');
+    live.readChat.gifts.set('c', 3);
     live.giftComboLastCount.set('a streak', { count: 3, at: 1 });
     live.metricsStore.set('tiktok.likes', 99_990).set('tiktok.coins', 7268).set('tiktok.subs', 4).set('progress', 50);
     Object.assign(live.coinTotalsBySource, { superchat: 4000, tiktok: 3268 });
@@ -229,7 +230,7 @@ test('a server that ends in mid-live goes on as it was, in all that rules count;
   expect(kept(restarted)).toMatchObject({
     heardMessages: ['7'],
     heardWords: ['6'],
-    readChat: { videoId: 'v', readAt: 5, ids: ['c'] },
+    readChat: { videoId: 'v', readAt: 5, ids: ['c'], gifts: new Map([['c', 3]]) },
     giftComboLastCount: live.giftComboLastCount,
     metricsStore: numbers,
     coinTotalsBySource: { tiktok: 3268, bits: 0, superchat: 4000 },

@@ -39,8 +39,16 @@ export interface LiveState {
    * Null when the line was lost: whichever room the live goes on in. Empty when there is none.
    */
   heardRoom: string | null;
-  /** How far YouTube's chat is read: of which video, until when by a steady clock, and the ids of the latest entries. */
-  readonly readChat: { videoId: string; readAt: number; readonly ids: string[] };
+  /**
+   * How far YouTube's chat is read: of which video, until when by a steady clock, and the ids of the latest entries. `gifts`:
+   * by id, how many of each have counted, for they can grow.
+   */
+  readonly readChat: {
+    videoId: string;
+    readAt: number;
+    readonly ids: string[];
+    readonly gifts: Map<string, number>;
+  };
   /** Another one with each live that begins after hours without a line: what waits since then is for nobody any more. */
   evening: number;
   /** When somebody was on air for sure, by a steady clock. Null while the totals have nothing. */
@@ -159,7 +167,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     heardMessages: [],
     heardWords: [],
     heardRoom: '',
-    readChat: { videoId: '', readAt: 0, ids: [] },
+    readChat: { videoId: '', readAt: 0, ids: [], gifts: new Map() },
     evening: 0,
     onAirAt: null,
 
