@@ -248,6 +248,19 @@ test('a gift that goes on growing while the streamer turns to another game count
   expect(events.map((event) => event.kind === 'gift' && event.count)).toEqual([3, 4, 1]);
 });
 
+test('who gives is known by what he has said, also before the streamer turned to another game', async () => {
+  const yui = { id: 'UC-yui', name: 'ゆい' };
+  const { connectAnew } = readOn();
+  await connectAnew();
+  youtube.send(say(yui, 'hello'));
+  await readingsPass();
+  youtube.send(...Array.from({ length: 30 }, () => say({ id: 'UC-ken', name: 'ケン' }, 'jump')));
+  await readingsPass();
+  await connectAnew();
+  youtube.send(give(yui, { name: 'Heart', jewels: 10 }));
+  await soon(() => expect(events.at(-1)).toMatchObject({ kind: 'gift', who: { id: yui.id } }));
+});
+
 test('likes count by how many there are more, and their failures never stop the chat', async () => {
   await reader.connect();
   const likes = () => events.flatMap((event) => (event.kind === 'like' ? [[event.count, event.total]] : []));
