@@ -6,7 +6,7 @@ import type { OverlaySettings } from './overlay-settings.ts';
 export interface OverlayPayload {
   setId: number | null;
   setName: string;
-  /** With `rouletteItems` when the set has roulettes that spin items. */
+  /** With `rouletteItems` when a roulette has a board of its own. */
   settings: OverlaySettings & { rouletteItems?: RouletteBoard[] };
   /** One row for each rule that is on, in the set's order. */
   actions: OverlayAction[];
