@@ -97,7 +97,7 @@ export function createFeed(services: Pick<Services, 'account' | 'config' | 'db' 
           });
           return;
         }
-        // A rule for coins names no gift, and so has no row to show a band on.
+        // A rule for coins names no gift that the sample viewer could have sent.
         const giftName = cutText(textOf(action.triggerData.giftName ?? '').trim(), 80);
         if (!giftName) return;
         sendBand('overlay:gift', { giftName, imageUrl: '', count: 1, ...person, test: true, target: 'giftfeed' });
