@@ -47,6 +47,8 @@ export interface KickViewer {
 }
 
 const [CHANNEL, CHATROOM] = [4321, 8765];
+/** Kick's real one since October 2026. */
+export const KICK_KEY = '34bf7a0ff419a2a775b9';
 export const KICK_PROFILE: PracticeKick['profile'] = {
   kickChannel: 'practice',
   kickRooms: { channelId: CHANNEL, chatroomId: CHATROOM },
@@ -68,7 +70,7 @@ export async function startPracticeKick(): Promise<PracticeKick> {
   const kick: PracticeKick = {
     hosts: { 'web.kick.com': port, 'ws-us2.pusher.com': port },
     profile: KICK_PROFILE,
-    key: 'c0ffee0123456789abcd',
+    key: KICK_KEY,
     keyAnswer: null,
     keyQuestions: 0,
     get lines() {
@@ -157,13 +159,28 @@ export function give(
   };
 }
 
-export function subscribe({ name }: KickViewer): KickMessage {
-  return { room: 'chat', event: 'SubscriptionEvent', data: { chatroom_id: CHATROOM, username: name, months: 1 } };
+/** Both rooms hear of it. */
+export function subscribe(subscriber: KickViewer): KickMessage[] {
+  const data = { chatroom_id: CHATROOM, username: subscriber.name, months: 1 };
+  return [{ room: 'chat', event: 'SubscriptionEvent', data }, subscriptionOnChannel(subscriber)];
 }
 
-/** Without names, as Kick sends large bundles, only their number is told. */
-export function giveSubscriptions({ name }: KickViewer, given: string[] | number): KickMessage {
-  const gifts = Array.isArray(given) ? { gifted_usernames: given } : { gifted_usernames: [], gifted_total: given };
-  const data = { chatroom_id: CHATROOM, gifter_username: name, gifter_total: 4000, ...gifts };
-  return { room: 'chat', event: 'GiftedSubscriptionsEvent', data };
+/**
+ * Kick also tells of it as if each receiver had bought one, and the giver. Without names, as Kick sends large bundles, only
+ * their number is told.
+ */
+export function giveSubscriptions(giver: KickViewer, given: string[] | number): KickMessage[] {
+  const receivers = Array.isArray(given) ? given : [];
+  const gifts = { gifted_usernames: receivers, ...(receivers !== given && { gifted_total: given }) };
+  const data = { chatroom_id: CHATROOM, gifter_username: giver.name, gifter_total: 4000, ...gifts };
+  return [
+    { room: 'chat', event: 'GiftedSubscriptionsEvent', data },
+    ...receivers.flatMap((name, id) => subscribe({ id, name })),
+    subscriptionOnChannel(giver),
+  ];
+}
+
+function subscriptionOnChannel({ id, name }: KickViewer): KickMessage {
+  const data = { user_ids: [id], username: name, channel_id: CHANNEL };
+  return { room: 'channel', event: 'ChannelSubscriptionEvent', data };
 }

@@ -34,8 +34,8 @@ export async function startKickEvening(): Promise<kick.PracticeKick> {
   play(live, [
     [0.4, () => live.send(kick.say(oneOf(viewers), oneOf(COMMENTS)))],
     [0.1, () => live.send(kick.give(oneOf(viewers), oneOf(GIFTS.slice(0, 6))))],
-    [0.01, () => live.send(kick.subscribe(oneOf(viewers)))],
-    [0.01, () => live.send(kick.giveSubscriptions(oneOf(viewers), 5))],
+    [0.01, () => live.send(...kick.subscribe(oneOf(viewers)))],
+    [0.01, () => live.send(...kick.giveSubscriptions(oneOf(viewers), 5))],
   ]);
   return live;
 }
