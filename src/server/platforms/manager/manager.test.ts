@@ -547,6 +547,23 @@ test('what stands in the way of a connect is told, and costs nothing that is liv
   expect(username).toBe('local-user');
 });
 
+test('who changes names in mid-live hears by which ones it goes on, and nothing where only the spelling has changed', async () => {
+  const live = createFakeLive();
+  const { connectionManager, db } = live.services;
+  const nameAll = (name: string) => {
+    db.updateStreamerProfile(live.streamerId, name, '');
+    db.updateStreamerTwitch(live.streamerId, name);
+    db.updateStreamerKick(live.streamerId, name, { channelId: 1, chatroomId: 2 });
+    return connectionManager.formerNames(live.streamerId);
+  };
+  nameAll('@Mika');
+  for (const platform of ['tiktok', 'youtube', 'kick', 'twitch'] as const) await live.connect(platform);
+  expect(nameAll('mika')).toEqual([]);
+  expect(nameAll('ren')).toEqual(['@mika', 'mika', 'mika']);
+  live.disconnect();
+  expect(nameAll('aoi')).toEqual([]);
+});
+
 test('an error of an open line is told once a minute', async () => {
   const live = createFakeLive();
   await live.connect('tiktok');

@@ -1,4 +1,4 @@
-import { twitchNameOf, wrongInTwitchName } from '../../../rules/live/channel-name.ts';
+import { kickNameOf, twitchNameOf, wrongInTwitchName } from '../../../rules/live/channel-name.ts';
 import { wrongInTiktokId } from '../../../rules/live/tiktok-id.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../rules/platforms.ts';
@@ -49,15 +49,15 @@ export const CONNECTORS: Connectors = {
   },
 };
 
-/** How messages name what is connected. */
+/** How messages name what is connected: the same channel the same way, however it was typed. */
 export function targetLabel(platform: Platform, account: AccountNames): string {
   switch (platform) {
     case 'youtube':
       return account.youtubeChannelId;
     case 'kick':
-      return account.kickChannel;
+      return kickNameOf(account.kickChannel);
     case 'twitch':
-      return account.twitchChannel;
+      return twitchNameOf(account.twitchChannel);
     case 'tiktok':
       return `@${normalizeTiktokId(account.tiktokId)}`;
   }
