@@ -1,7 +1,7 @@
 import { askWeb } from '../../../common/ask-web.ts';
 import { asList, asRecord } from '../../../rules/values.ts';
 
-/** Where Kick's chat comes from: its web page listens there too, as a customer of Pusher. */
+/** Where Kick's events come from, as a customer of Pusher. Its own web page has listened elsewhere since October 2026. */
 export interface PusherCreds {
   key: string;
   cluster: string;
