@@ -2,9 +2,11 @@ import java.io.BufferedReader;
 import java.io.File;
 import java.io.InputStreamReader;
 import java.io.PrintStream;
+import java.lang.reflect.Method;
 import java.net.URL;
 import java.net.URLClassLoader;
 import java.nio.charset.StandardCharsets;
+import java.util.ArrayList;
 import java.util.Arrays;
 import java.util.HashMap;
 import java.util.List;
@@ -20,6 +22,10 @@ import org.bukkit.command.CommandSender;
 import org.bukkit.command.ConsoleCommandSender;
 import org.bukkit.command.RemoteConsoleCommandSender;
 import org.bukkit.entity.Player;
+import org.bukkit.event.EventHandler;
+import org.bukkit.event.Listener;
+import org.bukkit.event.command.UnknownCommandEvent;
+import org.bukkit.plugin.PluginManager;
 import org.bukkit.plugin.java.JavaPlugin;
 
 /**
@@ -80,6 +86,7 @@ public final class PluginServer implements Server {
 
   private final Thread mainThread = Thread.currentThread();
   private final Map<String, Order> orders = new HashMap<>();
+  private final List<Listener> listeners = new ArrayList<>();
   private final List<Gamer> players =
       List.of(
           new Gamer("alice", "1 1 1", false),
@@ -95,6 +102,11 @@ public final class PluginServer implements Server {
     server.register("minecraft", "summon", (sender, label, words) -> {
       String what = String.join(" ", words);
       sender.sendMessage(sender.isOperator ? "Summoned " + what + " at " + sender.place : "You do not have permission");
+    });
+    // This game knows no rules any more.
+    server.register("minecraft", "gamerule", (sender, label, words) -> {
+      String line = label + " §c§n" + String.join(" ", words) + "§c§o<--[HERE]";
+      server.refuse(sender, "§cIncorrect argument for command\n§7" + line);
     });
     server.register("game", "crash", (sender, label, words) -> {
       throw new Exception(words.length > 0 ? String.join(" ", words) : null);
@@ -114,6 +126,8 @@ public final class PluginServer implements Server {
     String description = new String(loader.getResourceAsStream("plugin.yml").readAllBytes(), StandardCharsets.UTF_8);
     Class<?> main = loader.loadClass(valueOf("^main: (\\S+)$", description));
     JavaPlugin plugin = (JavaPlugin) main.getDeclaredConstructor().newInstance();
+    plugin.init(this);
+    plugin.onEnable();
     String name = valueOf("^name: (\\w+)$", description);
     register(name, valueOf("^commands:\n  (\\w+):$", description), (sender, label, words) -> {
       // The usage text, in which the server also takes "<command>" for the name.
@@ -141,6 +155,28 @@ public final class PluginServer implements Server {
   @Override
   public List<? extends Player> getOnlinePlayers() {
     return players;
+  }
+
+  @Override
+  public PluginManager getPluginManager() {
+    return (listener, plugin) -> listeners.add(listener);
+  }
+
+  /** A command that can't be read is no failure, and only its sender reads of it. */
+  private void refuse(Somebody sender, String reason) throws Exception {
+    UnknownCommandEvent event =
+        new UnknownCommandEvent() {
+          @Override
+          public String getMessage() {
+            return reason;
+          }
+        };
+    for (Listener listener : listeners) {
+      for (Method method : listener.getClass().getMethods()) {
+        if (method.isAnnotationPresent(EventHandler.class)) method.invoke(listener, event);
+      }
+    }
+    sender.sendMessage(reason.replaceAll("§.", "").replace("\n", " / "));
   }
 
   @Override

@@ -8,15 +8,32 @@ import org.bukkit.command.CommandSender;
 import org.bukkit.command.ConsoleCommandSender;
 import org.bukkit.command.RemoteConsoleCommandSender;
 import org.bukkit.entity.Player;
+import org.bukkit.event.EventHandler;
+import org.bukkit.event.Listener;
+import org.bukkit.event.command.UnknownCommandEvent;
 import org.bukkit.plugin.java.JavaPlugin;
 
 /**
  * `asplayer <player> <command>` runs a command as if the player had typed it: at the player's place, with the player's
  * rights, and what it prints is the player's to read. The program sends every command of a rule this way, and knows the
- * replies by their wording. No reply means that the server knew the command.
+ * replies by their wording. No reply means that the server could read the command.
  */
-public final class AsPlayerBridge extends JavaPlugin {
+public final class AsPlayerBridge extends JavaPlugin implements Listener {
   private static final String NAME = "asplayer";
+  /** The game's own words on the command that runs; null when it could read it. */
+  private String unreadable;
+
+  @Override
+  public void onEnable() {
+    getServer().getPluginManager().registerEvents(this, this);
+  }
+
+  /** The server says nothing of it to who runs the command: only the player reads it. */
+  @EventHandler
+  public void onUnreadable(UnknownCommandEvent event) {
+    String words = event.getMessage();
+    unreadable = words == null ? null : words.replaceAll("§.", "").replaceAll("\\s+", " ");
+  }
 
   @Override
   public boolean onCommand(CommandSender sender, Command command, String label, String[] words) {
@@ -45,9 +62,10 @@ public final class AsPlayerBridge extends JavaPlugin {
     }
     String entry = player.getName() + ": " + command + " -> ";
     try {
-      boolean isKnown = server.dispatchCommand(player, command);
-      getLogger().info(entry + isKnown);
-      return isKnown ? null : "Unknown command: " + command;
+      unreadable = null;
+      String problem = server.dispatchCommand(player, command) ? unreadable : "Unknown command: " + command;
+      getLogger().info(entry + (problem == null));
+      return problem;
     } catch (RuntimeException failure) {
       getLogger().log(Level.WARNING, entry + false, failure);
       // The server wraps what a command throws.
