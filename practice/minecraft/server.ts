@@ -115,7 +115,11 @@ await new Promise<void>((resolve) => {
 });
 
 const worldFolder = setting('level-name');
-if (words.includes('old-world')) print('[WorldFolderMigration] Migrating the world');
+if (words.includes('old-world')) {
+  // So that somebody can still interrupt it.
+  if (!process.argv.includes('-Dpaper.disableMigrationDelay=true')) await sleep(30_000);
+  print('[WorldFolderMigration] Migrating the world');
+}
 while (readIfThere('practice.txt').includes('slow')) await sleep(50);
 const world = openWorld();
 let rcon: Awaited<ReturnType<typeof openConsole>> = null;
