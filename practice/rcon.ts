@@ -2,6 +2,7 @@
  * The remote console of a game server, with the habits of the real one: it takes whatever one read brings as one
  * packet, ends the connection when that isn't so or when a command is too long, and cuts long replies into pieces.
  */
+import { randomUUID } from 'node:crypto';
 import { createServer, type Socket } from 'node:net';
 
 export interface PracticeRcon {
@@ -28,6 +29,8 @@ export interface PracticeRconOptions {
   host?: string;
   password?: string;
   players?: string[];
+  /** What their team puts before their names. */
+  teamMark?: string;
   /** The game's reply to anything but `list`; null is silence. Default: the empty reply of most commands. */
   answer?: (command: string) => string | null;
   /** Takes what the game server says of its console: who comes and goes, and the commands. */
@@ -49,6 +52,7 @@ export async function startPracticeRcon(options: PracticeRconOptions = {}): Prom
     host = ownAddress(),
     password = 'practice-rcon',
     players = [],
+    teamMark = '',
     answer = () => '',
     print = () => {},
   } = options;
@@ -72,6 +76,14 @@ export async function startPracticeRcon(options: PracticeRconOptions = {}): Prom
       await closed;
     },
   };
+
+  /** Where ids are asked for, the names stand bare. */
+  function answerList(command: string): string | null {
+    const [asked, withIds] = /^(?:minecraft:)?list( uuids)?$/.exec(command) ?? [];
+    if (!asked) return null;
+    const names = players.map((name) => (withIds ? `${name} (${randomUUID()})` : `${teamMark}${name}`));
+    return `There are ${players.length} of a max of 20 players online: ${names.join(', ')}`;
+  }
 
   function serve(socket: Socket) {
     let loggedIn = false;
@@ -103,7 +115,7 @@ export async function startPracticeRcon(options: PracticeRconOptions = {}): Prom
         rcon.commands.push(text);
         // What is said to players stands in their chat alone.
         if (!text.startsWith('tellraw ')) print(`🎮 ${asRead(text)}`);
-        const reply = text === 'list' ? listReply(players) : answer(text);
+        const reply = answerList(text) ?? answer(text);
         if (reply === null || rcon.silent) return;
         let sent = 0;
         do {
@@ -135,10 +147,6 @@ function asRead(command: string): string {
   const [, order, json] = /^(title [^[{]*)(.*"text".*)$/.exec(command) ?? [];
   if (!order || !json) return command;
   return order + Array.from(json.matchAll(/"text":"((?:[^"\\]|\\.)*)"/g), ([, text]) => text).join('');
-}
-
-function listReply(players: string[]): string {
-  return `There are ${players.length} of a max of 20 players online: ${players.join(', ')}`;
 }
 
 /** One that no other test has, for what always listens on the same ports. */

@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { startPracticeDownloads } from '../practice/minecraft/downloads.ts';
@@ -48,7 +49,9 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   };
   const accepted = [200, { success: true }];
   const running = (setId: number) => hears('mcStatus', { setId, status: 'running' });
-  const worldOf = (setId: number) => readWorld(join(server.userData, 'servers', String(setId), 'world'));
+  const folderOf = (setId: number) => join(server.userData, 'servers', String(setId));
+  const worldOf = (setId: number) => readWorld(join(folderOf(setId), 'world'));
+  const practise = (setId: number, words: string) => writeFileSync(join(folderOf(setId), 'practice.txt'), words);
 
   const [first, second] = await vi.waitFor(async () => {
     const [, sets] = (await ask('mc-server/sets')) as [number, { setId: number }[]];
@@ -69,6 +72,10 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   await hears('mcServerLog', { msg: expect.stringContaining('🎮 op Alice') });
   await runFollowRule(own, first);
   await hears('mcServerLog', { msg: expect.stringContaining('🎮 asplayer Alice ') });
+  practise(first, 'renamed');
+  await runFollowRule(own, first);
+  const unreadable = /効いていないようです: asplayer Alice (.+) ← Incorrect argument for command \1<--\[HERE\]/;
+  await vi.waitFor(() => expect(server.sessionLog()).toMatch(unreadable), 10_000);
   // From the first press to the game, the start button never comes back.
   expect(statesOf(first)).toEqual(['starting', 'downloading', 'running']);
 
@@ -91,8 +98,11 @@ test('a new streamer presses start, and gifts reach the game; reset, import and 
   await hears('mcStatus', { setId: second, status: 'stopped' });
   expect(heard.some(([event]) => event === 'mcServerError')).toBe(false);
   downloads.answer('/v2/project/viaversion/version', null);
+  // In this game the streamer plays in a team.
+  practise(second, 'team');
   await press('start', { setId: second });
   await running(second);
+  await hears('mcServerLog', { msg: expect.stringContaining('🎮 op Alice') });
   expect(worldOf(first)).toMatchObject({ saves: 1 });
   const stopped = 'サーバーが停止中でないとインポートできません';
   expect(await press('import-world', { setId: second, worldPath })).toEqual([400, { error: stopped }]);
