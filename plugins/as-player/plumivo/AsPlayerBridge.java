@@ -25,7 +25,12 @@ public final class AsPlayerBridge extends JavaPlugin implements Listener {
 
   @Override
   public void onEnable() {
-    getServer().getPluginManager().registerEvents(this, this);
+    try {
+      getServer().getPluginManager().registerEvents(this, this);
+    } catch (RuntimeException | LinkageError failure) {
+      // A plugin that fails here is switched off, and no gift would reach the game.
+      getLogger().log(Level.WARNING, "Nobody will hear which commands can't be read", failure);
+    }
   }
 
   /** The server says nothing of it to who runs the command: only the player reads it. */
