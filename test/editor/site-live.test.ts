@@ -250,6 +250,19 @@ test('the phone’s page knows the lives by name, changes them with its own butt
   await bar.getByText('配信に接続').click();
   await page.getByRole('button', { name: 'このままwebで接続' }).click();
   await expect.poll(live).toEqual({ ...known, connected: true });
+  // It hides nothing of a rule that is open just then, also on a phone that is held sideways.
+  await page.getByRole('article').filter({ hasText: 'Quillhop' }).getByText('新しく作る').click();
+  await page.locator('.phone-rule-open').first().click();
+  const close = page.getByRole('dialog', { name: 'ルールを編集' }).getByRole('button', { name: '閉じる' });
+  await close.waitFor();
   await atSite('disconnect', {});
-  await page.getByRole('alert').getByText('TikTok接続が切断されました').waitFor();
+  const alarm = page.getByRole('alert');
+  await alarm.getByText('TikTok接続が切断されました').waitFor();
+  const isClear = async () => {
+    const [above, below] = await Promise.all([alarm.boundingBox(), close.boundingBox()]);
+    return above && below && above.y + above.height <= below.y;
+  };
+  await expect.poll(isClear).toBe(true);
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect.poll(isClear).toBe(true);
 });
