@@ -31,7 +31,7 @@ interface Owner {
   setId: number;
   /** Null for a set that the member site doesn't know. */
   siteId: string | null;
-  /** When its game was started last. 0 when that was before there was this file. */
+  /** When its game was started last. 0 when that was never, or before there was this file. */
   playedAt: number;
 }
 

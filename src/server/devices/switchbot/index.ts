@@ -16,8 +16,8 @@ import { askSwitchbot, SwitchbotBusy, type SwitchbotKeys, SwitchbotRefusal } fro
 /** Switches and scenes of the streamer's SwitchBot account. */
 export interface Switchbot {
   /**
-   * Settles after the last pass and never fails. False when there is no use in asking again soon: nobody answers, or
-   * nobody can be asked.
+   * Settles after the last pass and never fails. False when there is no use in asking again soon: nobody answers,
+   * SwitchBot takes no orders for a while, or nobody can be asked.
    */
   runSwitchbotSteps(steps: Steps, times: number, intervalMs: number, options?: SwitchbotOptions): Promise<boolean>;
 }
