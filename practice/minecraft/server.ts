@@ -212,12 +212,12 @@ async function openConsole() {
 }
 
 function answer(command: string): string {
-  const [name, wanted] = command.split(' ');
+  const [name, wanted, ...ordered] = command.split(' ');
   if (name === 'asplayer') {
     if (!plugins.has('AsPlayerBridge')) return 'Unknown or incomplete command, see below for error';
     if (!wanted) return 'Usage: /asplayer <player> <command>';
-    const ordered = command.split(' ').slice(2).join(' ');
-    return readIfThere('practice.txt').includes('renamed') ? `Incorrect argument for command ${ordered}<--[HERE]` : '';
+    const isReadable = !readIfThere('practice.txt').includes('renamed');
+    return isReadable ? '' : `Incorrect argument for command ${ordered.join(' ')}<--[HERE]`;
   }
   if (name === 'stop') {
     if (!words.includes('ignore-stop')) setImmediate(stop, 0);
