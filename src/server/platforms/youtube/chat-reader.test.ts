@@ -265,6 +265,12 @@ test('who gives is known by what he has said, also before the streamer turned to
   await connectAnew();
   youtube.send(give(yui, { name: 'Heart', jewels: 10 }));
   await soon(() => expect(events.at(-1)).toMatchObject({ kind: 'gift', who: { id: yui.id } }));
+  // Who has no name isn't whoever else has none.
+  youtube.send(
+    say({ id: 'UC-nameless', name: '' }, 'hello'),
+    give({ id: '', name: '' }, { name: 'Heart', jewels: 10 }),
+  );
+  await soon(() => expect(events.at(-1)).toMatchObject({ kind: 'gift', who: { id: '' } }));
 });
 
 test('likes count by how many there are more, and their failures never stop the chat', async () => {
