@@ -30,8 +30,8 @@ const SHOWN_REFUSAL = 160;
 const SILENT = 'Kick から応答がありません。通信の状態を確かめて、もう一度お試しください';
 
 /**
- * Reads what Kick sends to Pusher, where its own web page used to listen. Until the streamer disconnects, a line that
- * closes is opened again; when that takes too long, it counts as dropped.
+ * Reads what Kick sends to Pusher. Until the streamer disconnects, a line that closes is opened again; when that takes too
+ * long, it counts as dropped.
  * Follows don't come this way, and Kick has no likes.
  */
 export const pusherReader: LiveReader<KickReaderOptions> = { create, needsApiKey: false, label: 'Kick（標準）' };

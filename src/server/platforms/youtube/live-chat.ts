@@ -8,7 +8,10 @@ export interface LiveChat extends WebKey {
   videoId: string;
   /** Where to go on reading. YouTube gives a new one with every answer. */
   continuation: string;
-  /** What the chat's page shows from the start, oldest first. `continuation` goes on behind it. */
+  /**
+   * What the chat's page shows from the start, oldest first. `continuation` mostly tells the latest of it again: by the first
+   * reading, a busy chat has moved on.
+   */
   shown: readonly unknown[];
 }
 
