@@ -49,7 +49,7 @@ beforeAll(async () => {
   own = await signIn(server.url);
   socket = own.connect();
   socket.on('streamerUpdate', ({ sets }: { sets: ActionSet[] }) => {
-    rules = sets[0]?.actions ?? [];
+    rules = sets.flatMap(({ actions = [] }) => actions);
   });
   // The sets come from the member site, and no command goes out before the player is known.
   await vi.waitFor(() => {
@@ -131,6 +131,15 @@ test('the overlays on the member site show the same gift', async () => {
   await list.locator('.qvr-gf-t', { hasText: '焼き鳥の差し入れ' }).waitFor();
   await bar.locator('#v-coins', { hasText: new RegExp(`^${coins + 1}$`) }).waitFor();
   await ranking.locator('.rank-1').waitFor();
+});
+
+test('a roulette of another set than the one on show has its board here and on the member site', async () => {
+  const pages = await Promise.all([open('/overlay'), open(`${site.url}/o/practice-overlays`)]);
+  await Promise.all(pages.map(connected));
+  run('罰ゲームを回す');
+  await Promise.all(pages.map((page) => page.locator('.roulette-lit').waitFor()));
+  const [winner, other] = await Promise.all(pages.map(seeLanding));
+  expect(other).toBe(winner);
 });
 
 test('a roulette lands on the winner, whose rule runs once however many pages show it', async () => {

@@ -49,7 +49,7 @@ function start() {
     realtime: {
       send: (_: string, event: string, message: Record<string, unknown>) => sent.push([event, message]),
     },
-    relay: { relayEvent() {}, soundElsewhere: () => false },
+    relay: { notifyChange() {}, relayEvent() {}, soundElsewhere: () => false },
   } as unknown as Services;
   services.live = createLiveState(services);
   services.steps = createStepRunners(services);

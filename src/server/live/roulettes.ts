@@ -175,13 +175,20 @@ export function createRoulettes(
       ...testMark(test),
     };
     guard(services.log, 'roulette', () => services.realtime.send(`streamer:${room}`, 'roulette:spin', message));
-    guard(services.log, 'roulette', () => services.relay.relayEvent('roulette:spin', message));
+    guard(services.log, 'roulette', () => showOnSite(roulette, message));
     emitRouletteSfx(room, 'spin', { seconds, ...testMark(test) });
     services.log.log(
       'roulette',
       `開始: 「${roulette.name}」候補${eligible.length}件 ${seconds}秒 spinId=${spinId} 結果=${resultName}`,
     );
     services.emitters.emitLog(`🎰 ルーレット「${roulette.name}」開始: ${eligible.length}候補`, username);
+  }
+
+  /** Its overlays know only the set on show, and get another one's board first. */
+  async function showOnSite({ setId }: Roulette, spin: RouletteSpin) {
+    const { overlayData, relay } = services;
+    if (setId !== overlayData.resolveOverlaySetId()) await relay.notifyChange({ atOnce: true });
+    relay.relayEvent('roulette:spin', spin);
   }
 
   /** Lands a spin, once: the overlay's word and the timer may both come. */

@@ -22,8 +22,11 @@ export interface Relay {
   relayEvent(event: string, payload: unknown): void;
   /** Asks and gives the answer, or undefined when none came in time. */
   askSite(event: string, payload: unknown, timeLimitMs: number): Promise<unknown>;
-  /** Overlay data has changed; it is sent when it differs, at most every 2 s. `atOnce`: now, even when it doesn't. */
-  notifyChange(options?: { atOnce?: boolean }): void;
+  /**
+   * Overlay data has changed; it is sent when it differs, at most every 2 s. `atOnce`: now, even when it doesn't, and this
+   * settles when it is out. Never fails.
+   */
+  notifyChange(options?: { atOnce?: boolean }): Promise<void>;
   /** Whether the streamer is live. The site hears this and the profile again after every reconnection. */
   setBroadcasting(isLive: boolean): void;
   /** Who is live on TikTok. */
@@ -242,9 +245,9 @@ export function createRelay(
       return isSilent ? undefined : answer;
     },
 
-    notifyChange({ atOnce = false } = {}) {
+    async notifyChange({ atOnce = false } = {}) {
       if (!isStarted) return;
-      if (atOnce) void updates.send({ evenUnchanged: true });
+      if (atOnce) await updates.send({ evenUnchanged: true });
       else updates.request();
     },
 
