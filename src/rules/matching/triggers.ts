@@ -86,6 +86,7 @@ function giftCondition(event: TriggerData): Condition {
   return (settings) => {
     if (settings.giftMode === 'coin') {
       return (
+        !event.fromRoulette &&
         // A rule on the stream's total fires through `__coinFireActionId` only.
         (settings.coinMode ?? 'unit_range') === 'unit_range' &&
         source === countedSource(settings.coinSource) &&

@@ -69,10 +69,7 @@ export function createExecute(
 
   /** The one selection, whether rules run or are only asked for. */
   function select(setId: number, triggerType: string, data: TriggerData): Action[] {
-    const matching = matchActions(services.db.getActionsForSet(setId), triggerType, data);
-    return matching.filter(
-      (action) => action.enabled && !(data.fromRoulette && action.triggerData.giftMode === 'coin'),
-    );
+    return matchActions(services.db.getActionsForSet(setId), triggerType, data).filter(({ enabled }) => enabled);
   }
 
   function noteMismatch(setId: number, username: string) {
