@@ -39,6 +39,8 @@ export interface LiveState {
    * Null when the line was lost: whichever room the live goes on in. Empty when there is none.
    */
   heardRoom: string | null;
+  /** Where TikTok's latest message came from, and when by a steady clock. Without a room the live is over. */
+  readonly latestRoom: { tiktokId: string; roomId: string; at: number };
   /**
    * How far YouTube's chat is read: of which video, until when by a steady clock, and the ids of the latest entries. `gifts`:
    * by id, how many of each have counted, for they can grow.
@@ -167,6 +169,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     heardMessages: [],
     heardWords: [],
     heardRoom: '',
+    latestRoom: { tiktokId: '', roomId: '', at: 0 },
     readChat: { videoId: '', readAt: 0, ids: [], gifts: new Map() },
     evening: 0,
     onAirAt: null,
