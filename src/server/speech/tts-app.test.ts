@@ -116,6 +116,15 @@ test('sentences come one after the other, and a viewer’s gifts as one', async 
   ]);
 });
 
+test('who cheers is thanked for as many bits as it were, also in several cheers', async () => {
+  const cheer = (nickname: string, bits: number) =>
+    app.onEvent('gift', { platform: 'twitch', nickname, giftName: 'Bits', diamondCount: bits, count: 1 });
+  for (const bits of [1000, 1000, 500]) cheer('A', bits);
+  cheer('B', 1);
+  await after(30_000);
+  expect(heard).toEqual(['Aさん、Bits2500個ありがとう！', 'Bさん、Bitsありがとう！']);
+});
+
 test('when too much comes, the newest five wait', async () => {
   settings = { ...settings, skipOld: true, ngWords: 'baka' };
   await app.refresh();
