@@ -194,25 +194,28 @@ test('a message that nobody understands costs no other one, and a listener that 
   expect(told.filter((line) => line.includes('例外'))).toHaveLength(1);
 });
 
-test('a line that Pusher wants to have anew comes back at once and counts nothing twice', async () => {
+test('a line that drops comes back at once and counts nothing twice', async () => {
   const { connection, events, told } = await connect();
   const gift = give(mika, rageQuit);
+  await listening();
   for (let lines = 1; lines <= 3; lines++) {
-    await listening();
     kick.send(gift, say(mika, String(lines)));
     vi.advanceTimersByTime(RECONNECT_MS);
-    kick.drop();
+    // Also when nobody says why.
+    kick.drop(lines === 1 ? 4200 : 1001);
     await expect.poll(() => told.filter((line) => line.includes('切れました'))).toHaveLength(lines);
     expect(kick.lines).toBe(0);
-    vi.advanceTimersByTime(1);
+    const droppedAt = performance.now();
+    await listening();
+    // What viewers pay meanwhile never comes.
+    expect(performance.now() - droppedAt).toBeLessThan(RECONNECT_MS / 2);
   }
-  await listening();
   await expect
     .poll(() => events.map(([name, { comment }]) => comment || name))
     .toEqual(['gift', '1', 'reopened', '2', 'reopened', '3', 'reopened']);
   expect(kick.keyQuestions).toBe(1);
 
-  // One that it wants anew again and again must not become a hundred.
+  // One that drops again and again must not become a hundred.
   kick.drop();
   await expect.poll(() => told.at(-1)).toContain('切れました');
   vi.advanceTimersByTime(RECONNECT_MS / 2);
@@ -287,7 +290,7 @@ test('a silent line is asked whether it is still there, and given up when nobody
   }
   // So fast that no answer can come.
   vi.advanceTimersByTime(3 * 45_000);
-  await expect.poll(() => told.at(-1)).toContain('切れました');
+  await expect.poll(() => told.join()).toContain('切れました');
 });
 
 test('whoever disconnects while it connects hears nothing more', async () => {

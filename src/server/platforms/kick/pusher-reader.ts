@@ -114,10 +114,11 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
       }
       onLog(`[kick] 切れました (${slug})`);
       away ??= setTimeout(callbacks.onDisconnected, LONGEST_AWAY_MS);
-      // With these codes Pusher asks to be called back at once, and what is given meanwhile never comes. But when it asks that
-      // of each new line too, it would be called many times a second.
-      const isAtOnce = code >= 4200 && code < 4300 && performance.now() - openedAt >= RECONNECT_MS;
-      reconnectLater(isAtOnce ? 0 : RECONNECT_MS);
+      // What is given meanwhile never comes. Only with these codes does Pusher refuse, or ask for a pause. And a line that is
+      // closed each time it opens would be called many times a second.
+      const isRefused = code >= 4000 && code < 4200;
+      const hasHeld = performance.now() - openedAt >= RECONNECT_MS;
+      reconnectLater(hasHeld && !isRefused ? 0 : RECONNECT_MS);
     });
   }
 
