@@ -165,6 +165,9 @@ export function subscribe(subscriber: KickViewer): KickMessage[] {
   return [{ room: 'chat', event: 'SubscriptionEvent', data }, subscriptionOnChannel(subscriber)];
 }
 
+/** What a viewer has ever given grows with each bundle. */
+let givenInAll = 4000;
+
 /**
  * Kick also tells of it as if each receiver had bought one, and the giver. Without names, as Kick sends large bundles, only
  * their number is told.
@@ -172,7 +175,8 @@ export function subscribe(subscriber: KickViewer): KickMessage[] {
 export function giveSubscriptions(giver: KickViewer, given: string[] | number): KickMessage[] {
   const receivers = Array.isArray(given) ? given : [];
   const gifts = { gifted_usernames: receivers, ...(receivers !== given && { gifted_total: given }) };
-  const data = { chatroom_id: CHATROOM, gifter_username: giver.name, gifter_total: 4000, ...gifts };
+  givenInAll += Array.isArray(given) ? given.length : given;
+  const data = { chatroom_id: CHATROOM, gifter_username: giver.name, gifter_total: givenInAll, ...gifts };
   return [
     { room: 'chat', event: 'GiftedSubscriptionsEvent', data },
     ...receivers.flatMap((name, id) => subscribe({ id, name })),
