@@ -32,6 +32,16 @@ test('a live on YouTube with broken answers: what was paid counts once, and its 
       viewerStats: [{ nickname: 'ミカ', giftTotal: 780 }],
     });
   }, 15_000);
+  // Of who has only given so far, nothing but the name is known.
+  const yui = { id: 'UC-yui', name: 'ゆい' };
+  const ranking = (yuiGave: number) => [
+    { nickname: 'ミカ', giftTotal: 780 },
+    { nickname: 'ゆい', giftTotal: yuiGave },
+  ];
+  youtube.send(give(yui, { name: 'Heart', jewels: 10 }));
+  await vi.waitFor(() => expect(streamer.shown).toMatchObject({ viewerStats: ranking(10) }), 15_000);
+  youtube.send(superChat(yui, '￥100'));
+  await vi.waitFor(() => expect(streamer.shown).toMatchObject({ viewerStats: ranking(110) }), 15_000);
   expect(told.filter((line) => line.includes('エラー'))).toEqual([expect.stringContaining('⚠️ YouTubeエラー')]);
   // The site's list has the gift from now on.
   await vi.waitFor(async () => {

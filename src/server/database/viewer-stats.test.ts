@@ -57,6 +57,20 @@ test('a ranking that is reset leaves the others, and forgets viewers who count n
   expect(db.getViewerStatsAll()).toEqual([]);
 });
 
+test('who was counted by name alone is one viewer with whom the name turns out to be, and nobody else is', () => {
+  db.addViewerGift('ミカ', 'ミカ', 'https://a.example/1.png', 10);
+  db.joinViewer('ミカ', 'UC-mika');
+  db.addViewerComment('UC-mika', 'ミカ', '', 2);
+  db.addViewerGift('ミカ', 'ミカ', '', 5);
+  // On another platform, and the other one has named himself after that id.
+  db.addViewerGift('7123', 'ren', '', 300);
+  for (const name of ['ミカ', '7123', 'nobody']) db.joinViewer(name, 'UC-mika');
+  expect(db.getViewerStatsAll()).toMatchObject([
+    { viewer_id: '7123', gift_total: 300 },
+    { viewer_id: 'UC-mika', avatar_url: 'https://a.example/1.png', gift_total: 15, comment_total: 2 },
+  ]);
+});
+
 test('what a full disk refuses is added once there is room', () => {
   const connection = new BetterSqlite3(join(folder, 'data.db'));
   const viewers = createViewerStats(connection);

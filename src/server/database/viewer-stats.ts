@@ -12,6 +12,8 @@ export interface ViewerStats {
   addViewerGift: AddToViewer;
   addViewerLike: AddToViewer;
   addViewerComment: AddToViewer;
+  /** Who was counted by name alone, for nothing else was known, turns out to have this id. */
+  joinViewer(name: string, viewerId: string): void;
   getViewerStatsAll(): ViewerRow[];
   /** The leading viewers of a metric, without those who have nothing of it. */
   getTopViewers(count: unknown, metric?: unknown): ViewerRow[];
@@ -69,6 +71,7 @@ export function createViewerStats(connection: Connection): ViewerStats {
     addViewerGift: adder('gift'),
     addViewerLike: adder('like'),
     addViewerComment: adder('comment'),
+    joinViewer: (name, viewerId) => stmts?.join(name, viewerId),
     getViewerStatsAll: () => stmts?.all.all() ?? [],
     getTopViewers(count, metric) {
       // SQLite refuses a limit that is not a whole number of its own range.
@@ -109,7 +112,19 @@ function prepareStatements(connection: Connection) {
         }),
       };
     };
+    const addNamed = connection.prepare<[string, string, string]>(
+      `INSERT INTO viewer_stats (viewer_id, nickname, avatar_url, gift_total, like_total, comment_total)
+       SELECT ?, nickname, avatar_url, gift_total, like_total, comment_total FROM viewer_stats
+       WHERE viewer_id = ? AND nickname = ?
+       ON CONFLICT (viewer_id) DO UPDATE SET gift_total = gift_total + excluded.gift_total,
+         like_total = like_total + excluded.like_total, comment_total = comment_total + excluded.comment_total`,
+    );
+    const deleteOne = connection.prepare<[string]>('DELETE FROM viewer_stats WHERE viewer_id = ?');
     return {
+      /** Another platform's id can read like a name, but its viewer isn't called by it. */
+      join: connection.transaction((name: string, viewerId: string) => {
+        if (addNamed.run(viewerId, name, name).changes > 0) deleteOne.run(name);
+      }),
       gift: forTotal('gift_total'),
       like: forTotal('like_total'),
       comment: forTotal('comment_total'),

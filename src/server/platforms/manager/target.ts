@@ -2,6 +2,7 @@ import { kickNameOf, twitchNameOf, wrongInTwitchName } from '../../../rules/live
 import { wrongInTiktokId } from '../../../rules/live/tiktok-id.ts';
 import { normalizeTiktokId } from '../../../rules/matching/trigger-match.ts';
 import type { Platform } from '../../../rules/platforms.ts';
+import { guard } from '../../lib/guard.ts';
 import type { Services } from '../../services.ts';
 import type { LiveConnection } from '../live-connection.ts';
 import { createTikTokConnection } from '../tiktok/index.ts';
@@ -22,7 +23,7 @@ export interface AccountNames {
 export type Connector = (
   account: AccountNames,
   onLog: (line: string, isGood?: boolean) => void,
-  services: Pick<Services, 'config' | 'giftCatalog' | 'live'>,
+  services: Pick<Services, 'config' | 'db' | 'giftCatalog' | 'live' | 'log'>,
 ) => Promise<LiveConnection>;
 
 export type Connectors = { readonly [P in Platform]?: Connector };
@@ -30,13 +31,14 @@ export type Connectors = { readonly [P in Platform]?: Connector };
 /** What a platform needs is loaded when it is first connected: most streamers have one or two. */
 export const CONNECTORS: Connectors = {
   tiktok: ({ tiktokId }, _, services) => createTikTokConnection(normalizeTiktokId(tiktokId), services),
-  async youtube({ youtubeChannelId }, onLog, { giftCatalog, live }) {
+  async youtube({ youtubeChannelId }, onLog, { db, giftCatalog, live, log }) {
     const { createYouTubeConnection } = await import('../youtube/index.ts');
     return createYouTubeConnection(youtubeChannelId, {
       gifts: giftCatalog.youTubeCatalog(),
       soFar: live.readChat,
       onLog,
       onUnknownGift: (name, assetKey, image) => giftCatalog.contributeYouTubeGift({ name, assetKey, image }),
+      onViewerKnown: (name, id) => guard(log, 'live', () => db.joinViewer(name, id)),
     });
   },
   async kick({ kickChannel, kickRooms: rooms }, onLog, { config }) {

@@ -42,7 +42,7 @@ export function toCommonEvent(item: unknown, prices: Prices): LiveEvent | null {
 }
 
 /** The chat gives no handles, so the name stands in for it. */
-function viewerOf({ authorName, authorExternalChannelId, authorPhoto, authorAvatar }: Renderer): Who {
+export function viewerOf({ authorName, authorExternalChannelId, authorPhoto, authorAvatar }: Renderer): Who {
   const { simpleText, content } = asRecord(authorName);
   const name = (text(simpleText) || text(content)).trim();
   const avatarUrl = firstAddress(authorPhoto ?? authorAvatar);

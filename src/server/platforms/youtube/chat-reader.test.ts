@@ -271,6 +271,11 @@ test('who gives is known by what he has said, also before the streamer turned to
     give({ id: '', name: '' }, { name: 'Heart', jewels: 10 }),
   );
   await soon(() => expect(events.at(-1)).toMatchObject({ kind: 'gift', who: { id: '' } }));
+
+  // Right before the first word, and with the same answer.
+  const ren = { id: 'UC-ren', name: 'れん' };
+  youtube.send(give(ren, { name: 'Heart', jewels: 10 }), say(ren, 'hello'));
+  await soon(() => expect(events.slice(-2)).toMatchObject([{ kind: 'gift', who: { id: ren.id } }, { text: 'hello' }]));
 });
 
 test('likes count by how many there are more, and their failures never stop the chat', async () => {

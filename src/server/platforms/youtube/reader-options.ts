@@ -16,6 +16,8 @@ export interface YouTubeReaderOptions {
   onLog?(line: string): void;
   /** Once for each gift that nobody knows the price of. */
   onUnknownGift?(name: string, assetKey: string, image: string): void;
+  /** Once for each viewer whose id is heard. Gifts that came before it told only the name. */
+  onViewerKnown?(name: string, id: string): void;
 
   // Only the Data API reader's.
   apiKey?: string;
