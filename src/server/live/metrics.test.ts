@@ -214,7 +214,7 @@ test('a server that ends in mid-live goes on as it was, in all that rules count;
     live.noteOnAir();
     live.heardMessages.push('7');
     live.heardWords.push('6');
-    Object.assign(live.readChat, { videoId: 'v', readAt: 5 }).ids.push('c');
+    Object.assign(live.readChat, { videoId: 'v', readAt: 5, place: 'p' }).ids.push('c');
     live.readChat.gifts.set('c', 3);
     live.giftComboLastCount.set('a streak', { count: 3, at: 1 });
     live.metricsStore.set('tiktok.likes', 99_990).set('tiktok.coins', 7268).set('tiktok.subs', 4).set('progress', 50);
@@ -230,7 +230,7 @@ test('a server that ends in mid-live goes on as it was, in all that rules count;
   expect(kept(restarted)).toMatchObject({
     heardMessages: ['7'],
     heardWords: ['6'],
-    readChat: { videoId: 'v', readAt: 5, ids: ['c'], gifts: new Map([['c', 3]]) },
+    readChat: { videoId: 'v', readAt: 5, place: 'p', ids: ['c'], gifts: new Map([['c', 3]]) },
     giftComboLastCount: live.giftComboLastCount,
     metricsStore: numbers,
     coinTotalsBySource: { tiktok: 3268, bits: 0, superchat: 4000 },

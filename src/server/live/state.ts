@@ -42,12 +42,13 @@ export interface LiveState {
   /** Where TikTok's latest message came from, and when by a steady clock. Without a room the live is over. */
   readonly latestRoom: { tiktokId: string; roomId: string; at: number };
   /**
-   * How far YouTube's chat is read: of which video, until when by a steady clock, and the ids of the latest entries. `gifts`:
-   * by id, how many of each have counted, for they can grow.
+   * How far YouTube's chat is read: of which video, until when by a steady clock, and the ids of the latest entries. `place`:
+   * where YouTube goes on. `gifts`: by id, how many of each have counted, for they can grow.
    */
   readonly readChat: {
     videoId: string;
     readAt: number;
+    place: string;
     readonly ids: string[];
     readonly gifts: Map<string, number>;
   };
@@ -170,7 +171,7 @@ export function createLiveState(services: Pick<Services, 'config' | 'connections
     heardWords: [],
     heardRoom: '',
     latestRoom: { tiktokId: '', roomId: '', at: 0 },
-    readChat: { videoId: '', readAt: 0, ids: [], gifts: new Map() },
+    readChat: { videoId: '', readAt: 0, place: '', ids: [], gifts: new Map() },
     evening: 0,
     onAirAt: null,
 

@@ -30,13 +30,19 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
     const wait = Math.max(LEAST_WAIT_MS, numberOr(pollMs, 0) || WAIT_MS);
     const unpriced = new Set<string>();
     let chat: LiveChat;
+    /**
+     * Of the last reader. Where many talk, the chat's page shows little of what was paid since. It is tried once, for nobody
+     * knows how long YouTube takes it.
+     */
+    let formerPlace = '';
     let lookedAt = Number.NEGATIVE_INFINITY;
     const warn = (line: string) => onLog?.(`⚠️ ${line}`);
 
     const mayLook = () => performance.now() - lookedAt >= LOOK_EVERY_MS;
 
     async function read(signal: AbortSignal): Promise<Reading> {
-      const { continuation } = chat;
+      const continuation = formerPlace || chat.continuation;
+      formerPlace = '';
       let answer: string;
       try {
         answer = await fetchData('live_chat/get_live_chat', chat, { continuation }, signal);
@@ -55,7 +61,7 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
       const actions = [...chat.shown, ...asList(news.actions)];
       chat.shown = [];
       const items = actions.flatMap((action) => asRecord(asRecord(action).addChatItemAction).item ?? []);
-      return { items: items.map(chatItem), pause: wait };
+      return { items: items.map(chatItem), place: chat.continuation, pause: wait };
     }
 
     /** The chat says that it is over. One odd answer says so too, in mid-live. */
@@ -130,6 +136,7 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
       wait,
       async find(signal: AbortSignal) {
         chat = await findLiveChat(target, videoIdHint, signal);
+        if (soFar?.videoId === chat.videoId) formerPlace = soFar.place;
         return chat.videoId;
       },
       read,
