@@ -65,8 +65,12 @@ test('who was counted by name alone is one viewer with whom the name turns out t
   // On another platform, and the other one has named himself after that id.
   db.addViewerGift('7123', 'ren', '', 300);
   for (const name of ['ミカ', '7123', 'nobody']) db.joinViewer(name, 'UC-mika');
+  // Who has named himself after his own id.
+  db.addViewerGift('UC-ken', 'UC-ken', '', 20);
+  db.joinViewer('UC-ken', 'UC-ken');
   expect(db.getViewerStatsAll()).toMatchObject([
     { viewer_id: '7123', gift_total: 300 },
+    { viewer_id: 'UC-ken', gift_total: 20 },
     { viewer_id: 'UC-mika', avatar_url: 'https://a.example/1.png', gift_total: 15, comment_total: 2 },
   ]);
 });

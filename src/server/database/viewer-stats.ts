@@ -112,22 +112,24 @@ function prepareStatements(connection: Connection) {
         }),
       };
     };
-    const addNamed = connection.prepare<[string, string, string]>(
-      `INSERT INTO viewer_stats (viewer_id, nickname, avatar_url, gift_total, like_total, comment_total)
-       SELECT ?, nickname, avatar_url, gift_total, like_total, comment_total FROM viewer_stats
-       WHERE viewer_id = ? AND nickname = ?
-       ON CONFLICT (viewer_id) DO UPDATE SET gift_total = gift_total + excluded.gift_total,
-         like_total = like_total + excluded.like_total, comment_total = comment_total + excluded.comment_total`,
-    );
-    const deleteOne = connection.prepare<[string]>('DELETE FROM viewer_stats WHERE viewer_id = ?');
-    return {
-      /** Another platform's id can read like a name, but its viewer isn't called by it. */
-      join: connection.transaction((name: string, viewerId: string) => {
-        if (addNamed.run(viewerId, name, name).changes > 0) deleteOne.run(name);
-      }),
+    const totals = {
       gift: forTotal('gift_total'),
       like: forTotal('like_total'),
       comment: forTotal('comment_total'),
+    };
+    // Another platform's id can read like a name, but its viewer isn't called by it.
+    const takeNamed = connection.prepare<[string], ViewerRow>(
+      'DELETE FROM viewer_stats WHERE viewer_id = ? AND nickname = viewer_id RETURNING *',
+    );
+    return {
+      ...totals,
+      join: connection.transaction((name: string, viewerId: string) => {
+        const named = takeNamed.get(name);
+        if (!named) return;
+        for (const metric of RANKING_METRICS) {
+          totals[metric].add.run(viewerId, name, named.avatar_url, named[`${metric}_total`]);
+        }
+      }),
       all: connection.prepare<[], ViewerRow>('SELECT * FROM viewer_stats ORDER BY gift_total DESC, viewer_id'),
       deleteAll: connection.prepare('DELETE FROM viewer_stats'),
     };
