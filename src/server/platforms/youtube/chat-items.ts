@@ -35,14 +35,16 @@ export function toCommonEvent(item: unknown, prices: Prices): LiveEvent | null {
     case 'liveChatMembershipItemRenderer':
       return who.nickname ? { kind: 'subscribe', who, count: 1 } : null;
     case 'liveChatSponsorshipsGiftPurchaseAnnouncementRenderer':
-      return giftedMemberships(renderer);
+      return giftedMemberships(renderer, who);
     default:
       return null;
   }
 }
 
 /** The chat gives no handles, so the name stands in for it. */
-export function viewerOf({ authorName, authorExternalChannelId, authorPhoto, authorAvatar }: Renderer): Who {
+export function viewerOf(renderer: Renderer): Who {
+  // Who gives memberships has his name in the header, but the id on the record around it.
+  const { authorName, authorExternalChannelId, authorPhoto, authorAvatar } = { ...renderer, ...giftHeader(renderer) };
   const { simpleText, content } = asRecord(authorName);
   const name = (text(simpleText) || text(content)).trim();
   const avatarUrl = firstAddress(authorPhoto ?? authorAvatar);
@@ -116,14 +118,11 @@ function paidMessage(
   };
 }
 
-function giftedMemberships(renderer: Renderer): LiveEvent | null {
-  const header = asRecord(asRecord(renderer.header).liveChatSponsorshipsHeaderRenderer);
-  const giver = Object.keys(header).length > 0 ? header : renderer;
-  const who = viewerOf(giver);
+const giftHeader = ({ header }: Renderer) => asRecord(asRecord(header).liveChatSponsorshipsHeaderRenderer);
+
+function giftedMemberships(renderer: Renderer, who: Who): LiveEvent | null {
   if (!who.nickname) return null;
-  // The name stands in the header, but the id on the record around it.
-  who.id ||= text(renderer.authorExternalChannelId);
-  const said = JSON.stringify(header.primaryText ?? renderer.primaryText ?? '');
+  const said = JSON.stringify(giftHeader(renderer).primaryText ?? renderer.primaryText ?? '');
   return { kind: 'subscribe', who, count: countOf(/\d+/.exec(said)?.[0]) };
 }
 
