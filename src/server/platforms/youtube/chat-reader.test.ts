@@ -133,12 +133,12 @@ test('who connects the same live anew misses nothing that was paid for meanwhile
   reader.disconnect();
   // Of a busy chat, the page doesn't show all.
   const words = Array.from({ length: 100 }, () => say(MIKA, 'jump'));
-  youtube.send(say(MIKA, 'jump'), superChat(MIKA, '$2.00'), ...words);
+  youtube.send(say(MIKA, 'jump'), superChat(MIKA, '$2.00'), ...words, superChat(MIKA, '$2.50'));
   // Once more, before anybody has listened.
   await connectAnew();
   await connectAnew();
   await readingsPass();
-  expect(heard()).toEqual(['$1.00', '$2.00']);
+  expect(heard()).toEqual(['$1.00', '$2.00', '$2.50']);
 
   // An hour of talk without a game.
   reader.disconnect();
@@ -146,7 +146,7 @@ test('who connects the same live anew misses nothing that was paid for meanwhile
   soFar.readAt -= 3_600_000;
   await connectAnew();
   youtube.send(superChat(MIKA, '$4.00'));
-  await soon(() => expect(heard()).toEqual(['$1.00', '$2.00', '$4.00']));
+  await soon(() => expect(heard()).toEqual(['$1.00', '$2.00', '$2.50', '$4.00']));
 });
 
 test('a live that breaks off and goes on as another video misses nothing that was paid before it was connected', async () => {

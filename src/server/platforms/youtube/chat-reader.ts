@@ -30,22 +30,21 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
     const wait = Math.max(LEAST_WAIT_MS, numberOr(pollMs, 0) || WAIT_MS);
     const unpriced = new Set<string>();
     let chat: LiveChat;
-    /**
-     * Of the last reader. Where many talk, the chat's page shows little of what was paid since. It is tried once, for nobody
-     * knows how long YouTube takes it.
-     */
-    let formerPlace = '';
     let lookedAt = Number.NEGATIVE_INFINITY;
     const warn = (line: string) => onLog?.(`⚠️ ${line}`);
 
     const mayLook = () => performance.now() - lookedAt >= LOOK_EVERY_MS;
 
+    async function readFrom(continuation: string, signal: AbortSignal): Promise<unknown> {
+      const answer = await fetchData('live_chat/get_live_chat', chat, { continuation }, signal);
+      return asRecord(asRecord(JSON.parse(answer)).continuationContents).liveChatContinuation;
+    }
+
     async function read(signal: AbortSignal): Promise<Reading> {
-      const continuation = formerPlace || chat.continuation;
-      formerPlace = '';
-      let answer: string;
+      const { continuation } = chat;
+      let news: unknown;
       try {
-        answer = await fetchData('live_chat/get_live_chat', chat, { continuation }, signal);
+        news = await readFrom(continuation, signal);
       } catch (error) {
         const status = error instanceof HttpRefusal ? error.status : 0;
         if (status === 404 || status === 403) return endUnlessOnAir(signal);
@@ -55,7 +54,6 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
         warn('YouTube から一時的に制限されました。少し間隔を空けて続けます。');
         return { pause: 4 * wait };
       }
-      const { liveChatContinuation: news } = asRecord(asRecord(JSON.parse(answer)).continuationContents);
       if (!isRecord(news)) return endUnlessOnAir(signal);
       chat.continuation = nextPlace(news.continuations) || continuation;
       const actions = [...chat.shown, ...asList(news.actions)];
@@ -134,7 +132,11 @@ export const chatReader: LiveReader<YouTubeReaderOptions> = {
       wait,
       async find(signal: AbortSignal) {
         chat = await findLiveChat(target, videoIdHint, signal);
-        if (soFar?.videoId === chat.videoId) formerPlace = soFar.place;
+        if (soFar?.place && soFar.videoId === chat.videoId) {
+          // Where many talk, the page shows little of what was paid since. Nobody knows how long YouTube takes that place.
+          const since = await readFrom(soFar.place, signal).catch(() => null);
+          chat.shown = [...asList(asRecord(since).actions), ...chat.shown];
+        }
         return chat.videoId;
       },
       read,

@@ -106,7 +106,7 @@ export function pollChat(source: ChatSource, callbacks: ReaderCallbacks): Reader
     const from = soFar.videoId === videoId ? 0 : soFar.readAt - CHANGE_MS;
     const first = goesOn ? items.findIndex(({ saidAt = 0 }) => saidAt >= from) : -1;
     missed = first < 0 ? [] : items.splice(first);
-    // In the same one, the next reader begins there too if nobody has heard the missed ones by then.
+    // In the same one, the next reader asks there too if nobody has heard the missed ones by then.
     if (soFar.videoId !== videoId) soFar.place = '';
     soFar.videoId = videoId;
     // The others are from before. They would set off an evening's gifts at once.
@@ -163,7 +163,6 @@ export function pollChat(source: ChatSource, callbacks: ReaderCallbacks): Reader
 
   return {
     async connect() {
-      if (clock() - soFar.readAt >= CHANGE_MS) soFar.place = '';
       try {
         videoId = await source.find(signal);
       } catch (error) {
