@@ -201,12 +201,12 @@ test('a line that drops comes back at once and counts nothing twice', async () =
   const { connection, events, told } = await connect();
   const gift = give(mika, rageQuit);
   await listening();
-  for (let lines = 1; lines <= 3; lines++) {
-    kick.send(gift, say(mika, String(lines)));
+  // Pusher wants it anew, nobody says why, or the key was changed.
+  for (const [dropped, code] of [4200, 1001, 4001].entries()) {
+    kick.send(gift, say(mika, String(dropped + 1)));
     vi.advanceTimersByTime(RECONNECT_MS);
-    // Also when nobody says why.
-    kick.drop(lines === 1 ? 4200 : 1001);
-    await expect.poll(() => told.filter((line) => line.includes('切れました'))).toHaveLength(lines);
+    kick.drop(code);
+    await expect.poll(() => told.filter((line) => line.includes('切れました'))).toHaveLength(dropped + 1);
     expect(kick.lines).toBe(0);
     const droppedAt = performance.now();
     await listening();

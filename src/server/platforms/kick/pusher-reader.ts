@@ -106,7 +106,7 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
       onLog(`[kick] 通信エラー: ${errorText(error)}`);
       callbacks.onError(error);
     });
-    socket.on('close', (code) => {
+    socket.on('close', () => {
       clearInterval(silence);
       if (stop.signal.aborted) {
         callbacks.onDisconnected();
@@ -114,11 +114,8 @@ function create(slug: string, options: KickReaderOptions, callbacks: ReaderCallb
       }
       onLog(`[kick] 切れました (${slug})`);
       away ??= setTimeout(callbacks.onDisconnected, LONGEST_AWAY_MS);
-      // What is given meanwhile never comes. Only with these codes does Pusher refuse, or ask for a pause. And a line that is
-      // closed each time it opens would be called many times a second.
-      const isRefused = code >= 4000 && code < 4200;
-      const hasHeld = performance.now() - openedAt >= RECONNECT_MS;
-      reconnectLater(hasHeld && !isRefused ? 0 : RECONNECT_MS);
+      // What is given meanwhile never comes. But a line that is closed each time it opens would be called many times a second.
+      reconnectLater(Math.max(0, openedAt + RECONNECT_MS - performance.now()));
     });
   }
 
