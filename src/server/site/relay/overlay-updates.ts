@@ -63,8 +63,8 @@ export function createOverlayUpdates(
       try {
         let payload = build();
         const uploads = pictures.newOnes();
-        if (uploads && toldSet !== undefined && payload.siteSetId !== toldSet) {
-          // Gifts don't wait for the pictures of the set that the live was switched to.
+        if (uploads && toldSet !== undefined && (evenUnchanged || payload.siteSetId !== toldSet)) {
+          // Neither a roulette's light nor the gifts of a switched live wait for pictures.
           void uploads.then(() => updates.send());
         } else if (uploads) {
           await uploads;

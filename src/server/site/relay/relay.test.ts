@@ -275,7 +275,7 @@ test('pictures of this machine are uploaded once; what the site cannot have is n
   expect(site.requests.filter(({ path }) => path === '/api/web/overlay-image')).toHaveLength(1);
 });
 
-test('the site’s games follow a switched live at once, however long the pictures of its set take', async () => {
+test('neither the gifts of a switched live nor a roulette wait for pictures', async () => {
   const { relay, heard, shown, USER_DATA } = await start();
   site.answer('/api/web/overlay-image', 'never');
   mkdirSync(join(USER_DATA, 'action-images'));
@@ -285,7 +285,13 @@ test('the site’s games follow a switched live at once, however long the pictur
   // The first was the wrong one.
   for (const setId of [5, 6]) {
     Object.assign(shown, { setId, actions: [{ actionImage: '/action-images/a.png' }] });
-    relay.notifyChange({ atOnce: true });
+    relay.notifyChange();
     await vi.waitFor(() => expect(heard.at(-1)?.[1]).toMatchObject({ siteSetId: `site-${setId}` }), 3000);
   }
+  // A picture that the site doesn't have either.
+  writeFileSync(join(USER_DATA, 'action-images', 'b.png'), 'picture');
+  Object.assign(shown, { actions: [{ actionImage: '/action-images/b.png' }] });
+  heard.length = 0;
+  relay.notifyChange({ atOnce: true }).then(() => relay.relayEvent('roulette:spin', {}));
+  await vi.waitFor(() => expect(names(heard)).toEqual(['overlay:update', 'roulette:spin']));
 });
