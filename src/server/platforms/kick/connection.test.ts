@@ -209,6 +209,7 @@ test('a line that drops comes back at once and counts nothing twice', async () =
     await expect.poll(() => told.filter((line) => line.includes('切れました'))).toHaveLength(dropped + 1);
     expect(kick.lines).toBe(0);
     const droppedAt = performance.now();
+    vi.advanceTimersByTime(1);
     await listening();
     // What viewers pay meanwhile never comes.
     expect(performance.now() - droppedAt).toBeLessThan(RECONNECT_MS / 2);
