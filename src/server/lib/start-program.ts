@@ -21,3 +21,14 @@ export function startProgram(
     env: environmentForStrangers(),
   });
 }
+
+/** Starts a game in a window of its own, which outlives the program. Refused as other programs are. */
+export function startGame(
+  config: Pick<Services['config'], 'PROGRAM_LAUNCHER'>,
+  file: string,
+  cwd: string,
+): ChildProcess {
+  const game = startProgram(config, file, [], { cwd, detached: true, stdio: 'ignore', windowsHide: false });
+  game.unref();
+  return game;
+}
